@@ -1,0 +1,54 @@
+// What the system does with whatever is thrown. Every function that must not let an exception pass, or that
+// adds its own place to the trace, uses one of these; no other code tells the kinds of exceptions apart.
+#pragma once
+
+#include <type_traits>
+#include <utility>
+
+#include "foundation/Exception.h"
+
+// Inside a handler: the exception being handled as the system's own, with this place on top of its trace.
+CBaseException CurrentException(const _bstr_t& here);
+// Inside a handler: logs the exception being handled as an error.
+void LogCurrentException(const _bstr_t& here, const _bstr_t& context = {});
+void LogException(const CBaseException& error, const _bstr_t& context = {});
+
+// Runs the body; a failure goes on to the caller with this place on top of its trace.
+template <class Body>
+decltype(auto) WithLocation(const CLocation& here, Body&& body) {
+    try {
+        return std::forward<Body>(body)();
+    } catch (...) {
+        throw CurrentException(here);
+    }
+}
+
+// Runs the body and returns its failure; the result is not set when there was none.
+template <class Body>
+CBaseException CatchFailure(const CLocation& here, Body&& body) {
+    try {
+        std::forward<Body>(body)();
+        return {};
+    } catch (...) {
+        return CurrentException(here);
+    }
+}
+
+// Runs the body; a failure is logged and answered with the given value.
+template <class Result, class Body>
+Result LogFailure(const CLocation& here, const _bstr_t& context, Result failure, Body&& body) {
+    try {
+        return std::forward<Body>(body)();
+    } catch (...) {
+        LogCurrentException(here, context);
+        return failure;
+    }
+}
+template <class Body>
+void LogFailure(const CLocation& here, const _bstr_t& context, Body&& body) {
+    try {
+        std::forward<Body>(body)();
+    } catch (...) {
+        LogCurrentException(here, context);
+    }
+}

@@ -1,0 +1,35 @@
+// The texts that reach the user, looked up by key in the current language.
+#pragma once
+
+#include <map>
+
+#include "platform/Synchronization.h"
+#include "platform/XmlDom.h"
+
+class CLanguageSupport {
+public:
+    virtual ~CLanguageSupport() = default;
+    virtual bool HasText(const _bstr_t& key) = 0;
+    virtual void SetLanguageFromFile(const _bstr_t& file, const _bstr_t& lcid, bool keepExisting) = 0;
+    virtual void SetLanguageFromBinaryFile(const _bstr_t& file, bool keepExisting) = 0;
+    virtual void SetLanguageFromString(const _bstr_t& xml, const _bstr_t& lcid, bool keepExisting) = 0;
+    virtual _bstr_t GetText(const _bstr_t& key) = 0;
+    virtual _bstr_t GetErrorTextKey(std::uint16_t code) = 0;
+    virtual _bstr_t GetLcid() = 0;
+    virtual void Clear() = 0;
+    virtual void SetMissingTextMarker(const _bstr_t& marker) = 0;
+    virtual void SetText(const _bstr_t& key, const _bstr_t& text) = 0;
+    virtual _bstr_t GetFallbackText(const _bstr_t& key) = 0;
+};
+
+CLanguageSupport& GetLanguageSupport();
+
+_bstr_t Translate(const _bstr_t& key);
+// The text with its first "{0}" replaced by the value.
+_bstr_t TranslateWithArgument(const _bstr_t& key, const _bstr_t& value);
+
+// Replaces {KEY} in the attribute values of generated documents.
+class CTranslator {
+public:
+    void TranslateAttributeValues(const XMLDocumentPtr& document);
+};

@@ -1,0 +1,27 @@
+// The process-wide log.
+#pragma once
+
+#include <fstream>
+
+#include "platform/BStr.h"
+#include "platform/Synchronization.h"
+
+enum LogLevel : std::int32_t {
+    LOG_LEVEL_ERROR = 1,
+    LOG_LEVEL_WARNING = 2,
+    LOG_LEVEL_INFO = 3,
+    LOG_LEVEL_TRACE = 4,
+    LOG_LEVEL_LIBRARY_TRACE = 5,
+};
+
+// Each answers whether the record was written. None ever throws.
+class CLogger {
+public:
+    virtual bool Write(const _bstr_t& text) = 0;
+    virtual bool Log(std::int32_t level, const _bstr_t& context, const _bstr_t& location,
+                     const _bstr_t& message, const _bstr_t& details) = 0;
+    virtual bool Initialize(const _bstr_t& configuration) = 0;
+    virtual ~CLogger() = default;
+};
+
+CLogger& GetLogger();

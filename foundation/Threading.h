@@ -1,0 +1,118 @@
+// Locks, handles, threads and waits.
+#pragma once
+
+#include "platform/Messages.h"
+#include "platform/Synchronization.h"
+
+// Holds a critical section for one scope, or until it is left early.
+class CAutoLock {
+public:
+    explicit CAutoLock(CRITICAL_SECTION* section) : m_section(section) { m_section->lock(); }
+    virtual ~CAutoLock() { Unlock(); }
+    CAutoLock(const CAutoLock&) = delete;
+    CAutoLock& operator=(const CAutoLock&) = delete;
+    void Unlock();
+
+private:
+    CRITICAL_SECTION* m_section;
+};
+
+namespace Threading {
+
+class ILockable {
+public:
+    virtual ~ILockable() = default;
+    virtual void Lock() = 0;
+    virtual void Unlock() = 0;
+};
+
+// Holds a lock for one scope; null holds nothing.
+class CScopedLock {
+public:
+    explicit CScopedLock(ILockable* lock);
+    virtual ~CScopedLock();
+    CScopedLock(const CScopedLock&) = delete;
+    CScopedLock& operator=(const CScopedLock&) = delete;
+
+private:
+    ILockable* m_lock;
+};
+
+// The owner calls Close.
+class CEvent {
+public:
+    bool Create(bool manualReset, bool initialState, const OLECHAR* name = nullptr);
+    bool Close();
+    bool Set() { return SetEvent(m_handle); }
+    bool Reset() { return ResetEvent(m_handle); }
+    HANDLE GetHandle() const { return m_handle; }
+
+private:
+    HANDLE m_handle = nullptr;
+};
+
+class CMutex {
+public:
+    bool Create(bool initialOwner, const OLECHAR* name = nullptr);
+    bool Wait(DWORD milliseconds);  // a mutex whose owner has died counts as acquired
+    bool Release() { return ReleaseMutex(m_handle); }
+    HANDLE GetHandle() const { return m_handle; }
+
+private:
+    HANDLE m_handle = nullptr;
+};
+
+// Re-entrant for a chain of COM calls, whatever threads it passes through.
+class CLogicalThreadLock : public ILockable {
+public:
+    CLogicalThreadLock();
+    ~CLogicalThreadLock() override;
+    void Lock() override;
+    void Unlock() override;
+
+private:
+    bool TryTake(const GUID& caller);
+    void Take(const GUID& caller);
+
+    CRITICAL_SECTION m_section;
+    CEvent m_event;
+    GUID m_owner;
+    std::int32_t m_waiters = 0;
+    std::int32_t m_recursion = 0;
+};
+
+class CThreadHandle {
+public:
+    CThreadHandle() = default;
+    CThreadHandle(HANDLE handle, DWORD id) : m_handle(handle), m_id(id) {}
+    bool IsValid() const { return m_handle != nullptr && m_handle != INVALID_HANDLE_VALUE; }
+    bool Close();
+    HANDLE GetHandle() const { return m_handle; }
+    DWORD GetId() const { return m_id; }
+
+private:
+    HANDLE m_handle = INVALID_HANDLE_VALUE;
+    DWORD m_id = 0;
+};
+
+// Runs the member function on a new thread; not valid when no thread could be started.
+template <class T>
+CThreadHandle BeginThread(T* object, DWORD (T::*entry)()) {
+    DWORD id = 0;
+    const HANDLE handle = CreateThread([object, entry] { return (object->*entry)(); }, &id);
+    return {handle, id};
+}
+
+// Delivers the thread's window messages; keyboard and mouse input is thrown away.
+void PumpMessages();
+// The waits keep window messages flowing; they never return because of a message.
+DWORD WaitWithMessageLoop(std::span<const HANDLE> handles, bool waitAll, DWORD milliseconds);
+bool WaitForHandleWithMessageLoop(HANDLE handle, DWORD milliseconds);
+inline DWORD WaitWithMessagePump(std::span<const HANDLE> handles, bool waitAll, DWORD milliseconds) {
+    return WaitWithMessageLoop(handles, waitAll, milliseconds);
+}
+inline bool WaitForHandle(HANDLE handle, DWORD milliseconds) {
+    return WaitForHandleWithMessageLoop(handle, milliseconds);
+}
+
+}  // namespace Threading

@@ -1,0 +1,30 @@
+// COM on a thread: apartments, logical threads and the table that hands interfaces between apartments.
+#pragma once
+
+#include "platform/Interface.h"
+#include "platform/Synchronization.h"
+
+// Every thread that uses COM has an apartment of its own. Calls nest and must be balanced.
+HRESULT CoInitialize(void* reserved);
+void CoUninitialize();
+
+// One id for a chain of calls across threads: it travels with each call and is the caller's while it runs.
+HRESULT CoGetCurrentLogicalThreadId(GUID* id);
+
+// Waits for one of the handles (flags 0) while incoming calls are served.
+HRESULT CoWaitForMultipleHandles(DWORD flags, DWORD milliseconds, std::span<const HANDLE> handles,
+                                 DWORD* index);
+
+// Cookies are never 0.
+class IGlobalInterfaceTable {
+public:
+    virtual HRESULT RegisterInterfaceInGlobal(IUnknown* object, const IID& iid, DWORD* cookie) = 0;
+    virtual HRESULT RevokeInterfaceFromGlobal(DWORD cookie) = 0;
+    virtual HRESULT GetInterfaceFromGlobal(DWORD cookie, const IID& iid, void** object) = 0;
+
+protected:
+    ~IGlobalInterfaceTable() = default;
+};
+
+// The one table of the process.
+IGlobalInterfaceTable* GetGlobalInterfaceTable();
