@@ -1,10 +1,7 @@
 // The process-wide log.
 #pragma once
 
-#include <fstream>
-
 #include "platform/BStr.h"
-#include "platform/Synchronization.h"
 
 enum LogLevel : std::int32_t {
     LOG_LEVEL_ERROR = 1,

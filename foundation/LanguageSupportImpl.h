@@ -1,0 +1,36 @@
+// The language texts as tables that are loaded from files.
+#pragma once
+
+#include <map>
+#include <span>
+
+#include "foundation/LanguageSupport.h"
+#include "platform/Synchronization.h"
+
+class CLanguageSupportImpl : public CLanguageSupport {
+public:
+    bool HasText(const _bstr_t& key) override;
+    void SetLanguageFromFile(const _bstr_t& file, const _bstr_t& lcid, bool keepExisting) override;
+    void SetLanguageFromBinaryFile(const _bstr_t& file, bool keepExisting) override;
+    void SetLanguageFromString(const _bstr_t& xml, const _bstr_t& lcid, bool keepExisting) override;
+    _bstr_t GetText(const _bstr_t& key) override;
+    _bstr_t GetErrorTextKey(std::uint16_t code) override;
+    _bstr_t GetLcid() override;
+    void Clear() override;
+    void SetMissingTextMarker(const _bstr_t& marker) override;
+    void SetText(const _bstr_t& key, const _bstr_t& text) override;
+    _bstr_t GetFallbackText(const _bstr_t& key) override;
+
+private:
+    using Texts = std::map<_bstr_t, _bstr_t>;
+
+    void LoadTexts(const XMLDocumentPtr& document, const _bstr_t& lcid, bool keepExisting, bool fillFallback);
+    void ReadRecords(std::span<const std::uint8_t> bytes);
+
+    _bstr_t m_source;  // the file of the current texts
+    _bstr_t m_lcid;
+    Texts m_texts;
+    Texts m_fallbackTexts;  // English
+    CRITICAL_SECTION m_lock;
+    _bstr_t m_missingTextMarker = u"##";
+};
