@@ -19,7 +19,6 @@ private:
     void Configure(const _bstr_t& configuration);
     bool WriteLine(const _bstr_t& text);
     void WriteOperatingSystemHeader();
-    void WriteFrameApplicationHeader();
 
     std::ofstream m_file;
     std::atomic<bool> m_isEnabled = false;

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <map>
-#include <span>
 
 #include "foundation/LanguageSupport.h"
 #include "platform/Synchronization.h"
@@ -25,7 +24,7 @@ private:
     using Texts = std::map<_bstr_t, _bstr_t>;
 
     void LoadTexts(const XMLDocumentPtr& document, const _bstr_t& lcid, bool keepExisting, bool fillFallback);
-    void ReadRecords(std::span<const std::uint8_t> bytes);
+    void ReadRecords(std::string_view bytes);
 
     _bstr_t m_source;  // the file of the current texts
     _bstr_t m_lcid;
