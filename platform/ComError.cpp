@@ -33,6 +33,7 @@ constexpr SystemMessage systemMessages[] = {
     {DISP_E_MEMBERNOTFOUND, u"Member not found."},
     {DISP_E_TYPEMISMATCH, u"Type mismatch."},
     {DISP_E_UNKNOWNNAME, u"Unknown name."},
+    {DISP_E_BADVARTYPE, u"Bad variable type."},
     {DISP_E_OVERFLOW, u"Out of present range."},
     {DISP_E_BADINDEX, u"Invalid index."},
     {DISP_E_BADPARAMCOUNT, u"Invalid number of parameters."},

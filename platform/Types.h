@@ -50,6 +50,7 @@ inline constexpr HRESULT REGDB_E_CLASSNOTREG = MakeResult(0x80040154);
 inline constexpr HRESULT DISP_E_MEMBERNOTFOUND = MakeResult(0x80020003);
 inline constexpr HRESULT DISP_E_TYPEMISMATCH = MakeResult(0x80020005);
 inline constexpr HRESULT DISP_E_UNKNOWNNAME = MakeResult(0x80020006);
+inline constexpr HRESULT DISP_E_BADVARTYPE = MakeResult(0x80020008);
 inline constexpr HRESULT DISP_E_OVERFLOW = MakeResult(0x8002000A);
 inline constexpr HRESULT DISP_E_BADINDEX = MakeResult(0x8002000B);
 inline constexpr HRESULT DISP_E_BADPARAMCOUNT = MakeResult(0x8002000E);
