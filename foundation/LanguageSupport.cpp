@@ -152,7 +152,7 @@ void CLanguageSupportImpl::LoadTexts(const XMLDocumentPtr& document, const _bstr
     if (!keepExisting)
         Clear();
     const _bstr_t path = u"//locale[@code=" + CXMLUtilities::QuoteForSelection(code) + u"]";
-    for (const XMLNodePtr locale : *document->selectNodes(path)) {
+    for (const XMLNodePtr locale : document->selectNodes(path)) {
         const XMLNodePtr key = locale->selectSingleNode(u"../@key");
         if (!key)
             continue;
@@ -200,7 +200,7 @@ void CTranslator::TranslateAttributeValues(const XMLDocumentPtr& document) {
     if (!document)
         throw CBaseException(CLocation("CTranslator::TranslateAttributeValues"),
                              ERROR_INVALID_FUNCTION_ARGUMENT);
-    for (const XMLNodePtr attribute : *document->selectNodes(u"//@*")) {
+    for (const XMLNodePtr attribute : document->selectNodes(u"//@*")) {
         const _bstr_t value = attribute->text();
         const std::u16string_view text = value;
         if (text.size() >= 2 && text.front() == u'{' && text.back() == u'}')

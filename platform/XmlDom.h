@@ -5,6 +5,7 @@
 //
 // Selections are paths of the forms that the system uses, not full XPath: [n] counts from 0 within one
 // parent, and an unprefixed name matches what is written without a prefix, whatever the default namespace.
+// A text inside a path stands in quotes of either kind; the same quote within the text is written twice.
 #pragma once
 
 #include <vector>
@@ -74,12 +75,14 @@ public:
     virtual std::vector<XMLNodePtr> attributes() = 0;
     // The node as an element; empty when it is none.
     virtual XMLElementPtr asElement() = 0;
+    // Where the node began in the text that it was read from; 0 when it was not read.
+    virtual LONG sourceLine() = 0;
 
 protected:
     virtual ~IXMLDOMNode() = default;
 };
 
-class IXMLDOMElement : public IXMLDOMNode {
+class IXMLDOMElement : public virtual IXMLDOMNode {
 public:
     virtual XMLNodePtr getAttributeNode(const _bstr_t& name) = 0;  // by its written name; empty when absent
     virtual _variant_t getAttribute(const _bstr_t& name) = 0;      // VT_NULL when absent
@@ -118,12 +121,13 @@ protected:
     virtual ~IXMLDOMNodeList() = default;
 };
 
-// for (XMLNodePtr node : *list)
-inline IXMLDOMNodeList::Iterator begin(IXMLDOMNodeList& list) {
-    return {&list, 0};
+// for (const XMLNodePtr node : document->selectNodes(path)); the pointer is walked, so that it keeps the
+// list.
+inline IXMLDOMNodeList::Iterator begin(const XMLNodeListPtr& list) {
+    return {&*list, 0};
 }
-inline IXMLDOMNodeList::Iterator end(IXMLDOMNodeList& list) {
-    return {&list, list.length()};
+inline IXMLDOMNodeList::Iterator end(const XMLNodeListPtr& list) {
+    return {&*list, list->length()};
 }
 
 struct XMLParseError {
@@ -136,7 +140,7 @@ struct XMLParseError {
     LONG filepos = 0;
 };
 
-class IXMLDOMDocument2 : public IXMLDOMNode {
+class IXMLDOMDocument2 : public virtual IXMLDOMNode {
 public:
     // Both answer false when the text does not parse or, with validation, breaks its schema; parseError tells
     // why.

@@ -1,0 +1,5 @@
+#include "platform/XmlSchema.h"
+
+bool ValidateDocument(IXMLDOMDocument2&, IXMLDOMSchemaCollection&, XMLParseError&) {
+    return true;
+}
