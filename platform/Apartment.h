@@ -8,6 +8,15 @@
 HRESULT CoInitialize(void* reserved);
 void CoUninitialize();
 
+// COM on the calling thread for one scope.
+class ComScope {
+public:
+    ComScope() { CoInitialize(nullptr); }
+    ~ComScope() { CoUninitialize(); }
+    ComScope(const ComScope&) = delete;
+    ComScope& operator=(const ComScope&) = delete;
+};
+
 // One id for a chain of calls across threads: it travels with each call and is the caller's while it runs.
 HRESULT CoGetCurrentLogicalThreadId(GUID* id);
 

@@ -7,7 +7,8 @@ namespace {
 
 struct InterfaceTable {
     std::mutex lock;
-    // Every module brings its own copy of a description; the one that came last answers.
+    // Every module brings its own copy of a description. The oldest answers: the program that loads the
+    // others stays longest, and proxies run the code of the module that described them.
     std::vector<const InterfaceDescription*> descriptions;
 };
 
@@ -33,6 +34,6 @@ InterfaceRegistration::~InterfaceRegistration() {
 const InterfaceDescription* FindInterface(const IID& iid) {
     const std::scoped_lock guard(Table().lock);
     const auto& all = Table().descriptions;
-    const auto found = std::find_if(all.rbegin(), all.rend(), [&](auto* entry) { return entry->iid == iid; });
-    return found != all.rend() ? *found : nullptr;
+    const auto found = std::find_if(all.begin(), all.end(), [&](auto* entry) { return entry->iid == iid; });
+    return found != all.end() ? *found : nullptr;
 }

@@ -44,7 +44,8 @@ HWND CreateHiddenWindow(WindowProcedure& procedure);
 bool DestroyWindow(HWND window);  // on its own thread only
 bool IsWindow(HWND window);
 
-// Posting fails when the window is gone; window null posts to the calling thread.
+// Posting fails when the window is gone, or the thread is or never had to do with messages. Window null posts
+// to the calling thread.
 bool PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 bool PostThreadMessageW(DWORD threadId, UINT message, WPARAM wParam, LPARAM lParam);
 LRESULT SendMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);

@@ -4,8 +4,10 @@
 
 #include <atomic>
 #include <functional>
+#include <span>
 #include <tuple>
 #include <type_traits>
+#include <vector>
 
 #include "platform/Interface.h"
 
@@ -25,7 +27,7 @@ protected:
 };
 
 // Makes an interface pointer of the calling apartment transportable. A proxy gives the object behind it.
-ComPtr<RemoteObject> ExportInterface(IUnknown* object, const IID& iid);
+ComPtr<RemoteObject> ExportInterface(IUnknown* object);
 // The interface as the calling apartment may use it, with one reference: the object itself in its own
 // apartment, a proxy in any other; null when the interface was never described.
 IUnknown* ImportInterface(const ComPtr<RemoteObject>& object, const IID& iid);
@@ -52,7 +54,7 @@ private:
 template <CrossesApartments I>
 class TransportedArgument<I*> {
 public:
-    explicit TransportedArgument(I* object) : m_remote(ExportInterface(object, I::iid)) {}
+    explicit TransportedArgument(I* object) : m_remote(ExportInterface(object)) {}
     I* Pass() {
         m_local = ComPtr<I>::Attach(static_cast<I*>(ImportInterface(m_remote, I::iid)));
         return m_local.Get();
@@ -71,7 +73,7 @@ public:
     explicit TransportedArgument(I** result) : m_result(result) {}
     I** Pass() { return m_result != nullptr ? m_local.Out() : nullptr; }
     void Finish() {
-        m_remote = ExportInterface(m_local.Get(), I::iid);
+        m_remote = ExportInterface(m_local.Get());
         m_local.Reset();
     }
     void Deliver() {
@@ -83,6 +85,96 @@ private:
     I** m_result;
     ComPtr<I> m_local;
     ComPtr<RemoteObject> m_remote;
+};
+
+// A value of a late-bound call; an interface in it becomes the receiver's own.
+template <>
+class TransportedArgument<VARIANT> {
+public:
+    explicit TransportedArgument(const VARIANT& value) : m_value(value) {
+        if (HoldsInterface())
+            m_remote = ExportInterface(value.punkVal);
+    }
+    VARIANT Pass() {
+        VARIANT value = m_value;
+        if (HoldsInterface()) {
+            m_local = ComPtr<IUnknown>::Attach(Import());
+            value.punkVal = m_local.Get();
+        }
+        return value;
+    }
+    void Finish() { m_local.Reset(); }
+    void Deliver() {}
+
+    // The value with a reference of its own to the interface.
+    VARIANT Take() {
+        VARIANT value = m_value;
+        if (HoldsInterface())
+            value.punkVal = Import();
+        return value;
+    }
+
+private:
+    bool HoldsInterface() const { return m_value.vt == VT_UNKNOWN || m_value.vt == VT_DISPATCH; }
+    IUnknown* Import() const {
+        return ImportInterface(m_remote, m_value.vt == VT_DISPATCH ? IDispatch::iid : IUnknown::iid);
+    }
+
+    VARIANT m_value;
+    ComPtr<RemoteObject> m_remote;
+    ComPtr<IUnknown> m_local;
+};
+
+// A result.
+template <>
+class TransportedArgument<VARIANT*> {
+public:
+    explicit TransportedArgument(VARIANT* result) : m_result(result) {}
+    VARIANT* Pass() { return m_result != nullptr ? &m_local : nullptr; }
+    void Finish() {
+        m_transported = TransportedArgument<VARIANT>(m_local);
+        if (m_local.vt == VT_UNKNOWN || m_local.vt == VT_DISPATCH)
+            VariantClear(&m_local);
+    }
+    void Deliver() {
+        if (m_result == nullptr)
+            return;
+        VariantClear(m_result);
+        *m_result = m_transported.Take();
+    }
+
+private:
+    VARIANT* m_result;
+    VARIANT m_local;
+    TransportedArgument<VARIANT> m_transported{VARIANT{}};
+};
+
+template <>
+class TransportedArgument<DISPPARAMS*> {
+public:
+    explicit TransportedArgument(DISPPARAMS* arguments) {
+        if (arguments == nullptr)
+            return;
+        m_arguments = *arguments;
+        for (const VARIANT& value : std::span(arguments->rgvarg, arguments->cArgs))
+            m_transported.emplace_back(value);
+    }
+    DISPPARAMS* Pass() {
+        for (auto& value : m_transported)
+            m_values.push_back(value.Pass());
+        m_arguments.rgvarg = m_values.data();
+        return &m_arguments;
+    }
+    void Finish() {
+        for (auto& value : m_transported)
+            value.Finish();
+    }
+    void Deliver() {}
+
+private:
+    DISPPARAMS m_arguments;
+    std::vector<TransportedArgument<VARIANT>> m_transported;
+    std::vector<VARIANT> m_values;
 };
 
 // Answers only proxies, with their RemoteObject; so that a proxy handed on leads to the object itself.

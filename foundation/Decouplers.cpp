@@ -1,0 +1,55 @@
+#include "foundation/Decouplers.h"
+
+#include <memory>
+
+#include "foundation/CatchLadder.h"
+#include "platform/Apartment.h"
+
+void CMessageDecoupler::Create(IDecoupledMessages* target) {
+    m_window = CreateHiddenWindow(*this);
+    if (m_window == nullptr)
+        throw _com_error(E_FAIL);
+    m_target = target;
+}
+
+bool CMessageDecoupler::PostClose() {
+    return m_window != nullptr && PostMessageW(m_window, WM_DECOUPLED_CLOSE, 0, 0);
+}
+
+bool CMessageDecoupler::ProcessWindowMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result) {
+    if (message != WM_DECOUPLED_CLOSE && message != WM_DECOUPLED_REQUEST)
+        return false;
+    result = 1;
+    if (message == WM_DECOUPLED_CLOSE)
+        SendMessageW(m_window, WM_CLOSE, 0, 0);
+    else if (m_target != nullptr)
+        m_target->OnDecoupledMessage(message, wParam, lParam);
+    return true;
+}
+
+void CMessageDecoupler::OnFinalMessage() {
+    const std::unique_ptr<CMessageDecoupler> self(this);
+    if (IDecoupledMessages* target = std::exchange(m_target, nullptr))
+        target->AsynchronousReleaseDTM();
+}
+
+namespace {
+
+// The call is gone, with all that it holds, before COM is.
+DWORD RunDetached(IDecoupledFunctionObject* call) {
+    const ComScope com;
+    LogFailure(CLocation("", "InvokeDecoupler", __LINE__), {}, [&] {
+        const std::unique_ptr<IDecoupledFunctionObject> owned(call);
+        owned->Execute();
+    });
+    return 0;
+}
+
+}  // namespace
+
+bool CInvokeDecoupler::Invoke(IDecoupledFunctionObject* call) {
+    if (call == nullptr)
+        return false;
+    // A failed start leaves no handle to close.
+    return CloseHandle(CreateThread([call] { return RunDetached(call); }, nullptr));
+}

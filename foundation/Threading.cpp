@@ -1,0 +1,172 @@
+#include "foundation/Threading.h"
+
+#include <optional>
+
+#include "foundation/Exception.h"
+#include "platform/Apartment.h"
+
+void CAutoLock::Unlock() {
+    if (CRITICAL_SECTION* section = std::exchange(m_section, nullptr))
+        section->unlock();
+}
+
+namespace Threading {
+
+CScopedLock::CScopedLock(ILockable* lock) : m_lock(lock) {
+    if (m_lock != nullptr)
+        m_lock->Lock();
+}
+
+CScopedLock::~CScopedLock() {
+    if (m_lock != nullptr)
+        m_lock->Unlock();
+}
+
+bool CEvent::Create(bool manualReset, bool initialState, const OLECHAR* name) {
+    m_handle = CreateEventW(manualReset, initialState, name);
+    return m_handle != nullptr;
+}
+
+bool CEvent::Close() {
+    return CloseHandle(std::exchange(m_handle, nullptr));
+}
+
+bool CMutex::Create(bool initialOwner, const OLECHAR* name) {
+    m_handle = CreateMutexW(initialOwner, name);
+    return m_handle != nullptr;
+}
+
+bool CMutex::Wait(DWORD milliseconds) {
+    const DWORD result = WaitForSingleObject(m_handle, milliseconds);
+    return result == WAIT_OBJECT_0 || result == WAIT_ABANDONED;
+}
+
+bool CThreadHandle::Close() {
+    if (!IsValid())
+        return false;
+    return CloseHandle(std::exchange(*this, {}).m_handle);
+}
+
+CLogicalThreadLock::CLogicalThreadLock() {
+    m_event.Create(false, false);
+}
+
+CLogicalThreadLock::~CLogicalThreadLock() {
+    m_event.Close();
+}
+
+// A free lock for which others wait belongs to the one of them that has been woken.
+bool CLogicalThreadLock::TryTake(const GUID& caller) {
+    const std::scoped_lock guard(m_section);
+    ++m_waiters;
+    const bool isFree = m_recursion == 0 && m_waiters == 1;
+    const bool isOwner = m_recursion > 0 && m_owner == caller;
+    if (isFree || isOwner)
+        Take(caller);
+    return isFree || isOwner;
+}
+
+void CLogicalThreadLock::Take(const GUID& caller) {
+    if (m_recursion == 0)
+        m_owner = caller;
+    --m_waiters;
+    ++m_recursion;
+}
+
+void CLogicalThreadLock::Lock() {
+    GUID caller;
+    if (CoGetCurrentLogicalThreadId(&caller) != S_OK)
+        throw CTextException(u"::CoGetCurrentLogicalThreadId failed!");
+    if (TryTake(caller))
+        return;
+    const HANDLE event = m_event.GetHandle();
+    DWORD index = 0;
+    const HRESULT result = CoWaitForMultipleHandles(0, INFINITE, {&event, 1}, &index);
+    const std::scoped_lock guard(m_section);
+    if (result == S_OK)
+        return Take(caller);
+    --m_waiters;
+    // This caller may have been the one to be woken: another waiter must not miss its turn.
+    if (m_recursion == 0 && m_waiters > 0)
+        m_event.Set();
+    else
+        m_event.Reset();
+    throw CTextException(u"::WaitForEvent failed!");
+}
+
+void CLogicalThreadLock::Unlock() {
+    const std::scoped_lock guard(m_section);
+    if (--m_recursion != 0 || m_waiters == 0)
+        return;
+    m_owner = GUID_NULL;
+    m_event.Set();
+}
+
+namespace {
+
+// The pumps that are running on this thread, one inside the other, and the request to quit that one of them
+// has met. The thread's own message loop must get it, and no pump may meet it again.
+class PumpScope {
+public:
+    PumpScope() { ++s_depth; }
+    ~PumpScope() {
+        if (--s_depth > 0 || !s_quit)
+            return;
+        PostQuitMessage(static_cast<int>(*s_quit));
+        s_quit.reset();
+    }
+    PumpScope(const PumpScope&) = delete;
+    PumpScope& operator=(const PumpScope&) = delete;
+
+    static void Remember(WPARAM exitCode) { s_quit = exitCode; }
+
+private:
+    static thread_local int s_depth;
+    static thread_local std::optional<WPARAM> s_quit;
+};
+
+thread_local int PumpScope::s_depth = 0;
+thread_local std::optional<WPARAM> PumpScope::s_quit;
+
+bool IsInput(UINT message) {
+    const bool isKeyboard = message >= 0x100 && message <= 0x108;
+    const bool isMouse = message >= 0x200 && message <= 0x20D;
+    return isKeyboard || isMouse;
+}
+
+}  // namespace
+
+void PumpMessages() {
+    const PumpScope scope;
+    MSG message;
+    while (PeekMessageW(message)) {
+        if (message.message == WM_QUIT)
+            PumpScope::Remember(message.wParam);
+        else if (!IsInput(message.message))
+            DispatchMessageW(message);
+    }
+}
+
+DWORD WaitWithMessageLoop(std::span<const HANDLE> handles, bool waitAll, DWORD milliseconds) {
+    const PumpScope scope;
+    const DWORD start = GetTickCount();
+    DWORD remaining = milliseconds;
+    for (;;) {
+        const DWORD result = MsgWaitForMultipleObjects(handles, waitAll, remaining);
+        if (result != WAIT_OBJECT_0 + handles.size())
+            return result;
+        PumpMessages();
+        if (milliseconds == INFINITE)
+            continue;
+        const DWORD elapsed = GetTickCount() - start;
+        if (elapsed >= milliseconds)
+            return WAIT_TIMEOUT;
+        remaining = milliseconds - elapsed;
+    }
+}
+
+bool WaitForHandleWithMessageLoop(HANDLE handle, DWORD milliseconds) {
+    return WaitWithMessageLoop({&handle, 1}, false, milliseconds) == WAIT_OBJECT_0;
+}
+
+}  // namespace Threading

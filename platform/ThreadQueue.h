@@ -1,0 +1,71 @@
+// What other threads want of a thread: calls to run there, and posted messages.
+#pragma once
+
+#include <deque>
+#include <future>
+#include <memory>
+#include <set>
+
+#include "platform/Messages.h"
+#include "platform/ThreadSupport.h"
+
+class ThreadQueue : public std::enable_shared_from_this<ThreadQueue> {
+public:
+    // A window or an apartment of the thread. What is addressed to it ends with it.
+    using Endpoint = std::uint64_t;
+    static constexpr Endpoint THREAD = 0;
+
+    static ThreadQueue& OfCurrentThread();
+    // Null for a thread that has ended or has not looked at its queue yet.
+    static std::shared_ptr<ThreadQueue> OfThread(DWORD threadId);
+
+    bool IsOfCurrentThread() const { return m_threadId == GetCurrentThreadId(); }
+
+    // From any thread. All answer false when the endpoint is gone.
+    // Run returns after the body has run on the queue's thread, and serves the caller's own queue meanwhile.
+    bool Run(Endpoint endpoint, std::function<void()> body);
+    bool RunLater(Endpoint endpoint, std::function<void()> body);
+    bool Post(Endpoint endpoint, const MSG& message);
+
+    // On the queue's own thread.
+    Endpoint Open();
+    void Close(Endpoint endpoint);
+    void PostQuit(int exitCode);
+    bool Take(MSG& message);
+    bool ServeCall();  // false when none is waiting
+    // Signalled while calls are waiting, and while messages are.
+    HANDLE GetCallSignal() const { return m_callSignal.Get(); }
+    HANDLE GetMessageSignal() const { return m_messageSignal.Get(); }
+
+private:
+    struct Call {
+        Call(Endpoint to, std::function<void()> action) : endpoint(to), body(std::move(action)) {}
+        const Endpoint endpoint;
+        std::packaged_task<void()> body;  // keeps a failure for the caller
+        bool hasRun = false;
+        const HandleOwner done{CreateEventW(true, false)};
+    };
+    struct PostedMessage {
+        Endpoint endpoint;
+        MSG message;
+    };
+
+    static void End();
+    std::shared_ptr<Call> Add(Endpoint endpoint, std::function<void()> body);
+    std::shared_ptr<Call> TakeCall();
+    void UpdateSignals();
+
+    const DWORD m_threadId = GetCurrentThreadId();
+    const HandleOwner m_callSignal{CreateEventW(true, false)};
+    const HandleOwner m_messageSignal{CreateEventW(true, false)};
+    std::mutex m_lock;
+    std::set<Endpoint> m_endpoints{THREAD};
+    Endpoint m_lastEndpoint = THREAD;
+    std::deque<std::shared_ptr<Call>> m_calls;
+    std::deque<PostedMessage> m_messages;
+    bool m_isQuitting = false;
+    int m_exitCode = 0;
+};
+
+// Waits for one of the handles while the thread's incoming calls are served.
+DWORD WaitServingCalls(std::span<const HANDLE> handles, DWORD milliseconds);
