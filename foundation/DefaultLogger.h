@@ -19,6 +19,7 @@ private:
     void Configure(const _bstr_t& configuration);
     bool WriteLine(const _bstr_t& text);
     void WriteOperatingSystemHeader();
+    void WriteFrameApplicationHeader();  // only for a program that has a version block
 
     std::ofstream m_file;
     std::atomic<bool> m_isEnabled = false;

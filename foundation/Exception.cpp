@@ -2,6 +2,7 @@
 
 #include "foundation/LanguageSupport.h"
 #include "foundation/StringUtilities.h"
+#include "platform/Classes.h"
 
 namespace {
 
@@ -73,8 +74,10 @@ _bstr_t CBaseException::Format(const _bstr_t& pattern) const {
     return CStringUtilities::ReplaceFirst(text, u"%s", m_location);
 }
 
-HRESULT CBaseException::SetErrorInfo(const CLSID&, const IID& iid) const {
-    SetThreadErrorInfo({iid, {}, GetMessage()});
+HRESULT CBaseException::SetErrorInfo(const CLSID& clsid, const IID& iid) const {
+    _bstr_t source;  // stays empty for a class without a name
+    ProgIDFromCLSID(clsid, &source);
+    SetThreadErrorInfo({iid, source, GetMessage()});
     return MakeResult(firstInterfaceError | m_code);
 }
 

@@ -8,6 +8,7 @@
 #include "foundation/Conversions.h"
 #include "foundation/DefaultLogger.h"
 #include "foundation/FdtEnumerations.h"
+#include "foundation/FileVersionReader.h"
 #include "foundation/OperatingSystemInfo.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
@@ -67,6 +68,7 @@ bool CDefaultLogger::Initialize(const _bstr_t& configuration) {
         return false;
     CatchFailure("CDefaultLogger::Initialize", [&] {
         WriteOperatingSystemHeader();
+        WriteFrameApplicationHeader();
         Write(configuration);
     });
     return true;
@@ -95,6 +97,14 @@ void CDefaultLogger::WriteOperatingSystemHeader() {
     const COperatingSystemInfo system;
     Write(u"OS Name:                  " + system.GetName());
     Write(u"OS Version:               " + system.GetVersion());
+}
+
+void CDefaultLogger::WriteFrameApplicationHeader() {
+    const std::unique_ptr<CFileVersionReader> reader = CreateFileVersionReader();
+    if (!reader->LoadFromModule(nullptr))
+        return;
+    Write(u"FrameApplicaion:          " + reader->GetProductName());
+    Write(u"FrameApplicaion Version:  " + reader->GetProductVersion());
 }
 
 bool CDefaultLogger::Log(std::int32_t level, const _bstr_t& context, const _bstr_t& location,

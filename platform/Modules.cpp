@@ -40,8 +40,12 @@ HMODULE GetModuleOfAddress(const void* address) {
 
 HMODULE LoadLibraryW(const _bstr_t& path) {
     const std::filesystem::path file = NativePath(path);
-    // An empty name would give the running program.
-    return file.empty() ? nullptr : static_cast<HMODULE>(dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL));
+    if (file.empty())
+        return nullptr;
+    // A bare name would be searched for in the system's folders.
+    std::error_code error;
+    return static_cast<HMODULE>(
+        dlopen(std::filesystem::absolute(file, error).c_str(), RTLD_NOW | RTLD_LOCAL));
 }
 
 bool FreeLibrary(HMODULE module) {
