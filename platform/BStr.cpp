@@ -1,5 +1,6 @@
 #include "platform/BStr.h"
 
+#include <algorithm>
 #include <cstring>
 #include <new>
 #include <ostream>
@@ -46,6 +47,15 @@ char32_t TakeUtf8(std::string_view& text) {
     return character;
 }
 
+// Takes the ASCII characters off the front; most texts have no others.
+template <class Result, class Text>
+void MoveAscii(Result& result, Text& text) {
+    const auto end =
+        std::find_if(text.begin(), text.end(), [](auto character) { return (character & ~0x7F) != 0; });
+    result.append(text.begin(), end);
+    text.remove_prefix(static_cast<std::size_t>(end - text.begin()));
+}
+
 }  // namespace
 
 BSTR SysAllocStringLen(const OLECHAR* text, UINT length) {
@@ -89,7 +99,7 @@ _bstr_t _bstr_t::Adopt(BSTR text) {
 _bstr_t _bstr_t::FromUtf8(std::string_view text) {
     std::u16string result;
     result.reserve(text.size());
-    while (!text.empty()) {
+    for (MoveAscii(result, text); !text.empty(); MoveAscii(result, text)) {
         const char32_t character = TakeUtf8(text);
         if (character < 0x10000) {
             result += static_cast<OLECHAR>(character);
@@ -104,12 +114,13 @@ _bstr_t _bstr_t::FromUtf8(std::string_view text) {
 std::string _bstr_t::ToUtf8() const {
     std::string result;
     result.reserve(m_text.size());
-    for (std::size_t i = 0; i < m_text.size(); ++i) {
-        char32_t character = m_text[i];
-        const bool isPair =
-            (character & 0xFC00) == 0xD800 && i + 1 < m_text.size() && (m_text[i + 1] & 0xFC00) == 0xDC00;
-        if (isPair) {
-            character = 0x10000 + ((character & 0x3FF) << 10) + (m_text[++i] & 0x3FF);
+    std::u16string_view text = m_text;
+    for (MoveAscii(result, text); !text.empty(); MoveAscii(result, text)) {
+        char32_t character = text.front();
+        text.remove_prefix(1);
+        if ((character & 0xFC00) == 0xD800 && !text.empty() && (text.front() & 0xFC00) == 0xDC00) {
+            character = 0x10000 + ((character & 0x3FF) << 10) + (text.front() & 0x3FF);
+            text.remove_prefix(1);
         } else if (character >= 0xD800 && character < 0xE000) {
             character = 0xFFFD;
         }

@@ -139,8 +139,8 @@ private:
     void BeginElement(const char* name, const char** attributes) noexcept;
     void EndElement() noexcept;
     bool ReadEntity(XML_Parser parser, const char* context, const char* systemId) noexcept;
-    void FlushText();
-    void Append(DOMNodeType type, const char* name, const char* value);
+    void FlushText() noexcept;
+    void Append(DOMNodeType type, const char* name, const char* value) noexcept;
     void AddNamespace(std::string_view prefix, const char* uri);
     XmlNamePtr FindName(NameTable& names, std::string_view written, bool isAttribute);
     const _bstr_t* FindNamespace(std::string_view prefix) const;
@@ -292,7 +292,7 @@ void XmlTreeBuilder::EndElement() noexcept {
     m_parent = m_parent->Parent();
 }
 
-void XmlTreeBuilder::FlushText() {
+void XmlTreeBuilder::FlushText() noexcept {
     const bool isWhitespace = m_text.find_first_not_of(" \t\r\n") == m_text.npos;
     if (m_isCData || !isWhitespace)
         m_parent->Link(*new XmlNode(m_lock, m_isCData ? NODE_CDATA_SECTION : NODE_TEXT, nullptr,
@@ -301,7 +301,7 @@ void XmlTreeBuilder::FlushText() {
     m_text.clear();
 }
 
-void XmlTreeBuilder::Append(DOMNodeType type, const char* name, const char* value) {
+void XmlTreeBuilder::Append(DOMNodeType type, const char* name, const char* value) noexcept {
     FlushText();
     XmlNamePtr nodeName;
     if (name != nullptr)

@@ -45,10 +45,11 @@ bool Follow(XmlNode& node, Steps steps, const Sink& sink);
 // Hands every node that the steps lead to, from these siblings on, to the sink until that answers true.
 template <class Sink>
 bool FollowSiblings(XmlNode* first, Steps steps, const Sink& sink) {
+    const DOMNodeType type = steps.front().isAttribute ? NODE_ATTRIBUTE : NODE_ELEMENT;
     std::size_t count = 0;
     for (XmlNode* node = first; node != nullptr; node = node->Next()) {
-        const bool isCandidate = node->IsElement() || node->Type() == NODE_ATTRIBUTE;
-        if (isCandidate && steps.front().Selects(*node, count) && Follow(*node, steps.subspan(1), sink))
+        if (node->Type() == type && steps.front().Selects(*node, count) &&
+            Follow(*node, steps.subspan(1), sink))
             return true;
     }
     return false;
@@ -88,7 +89,8 @@ bool Condition::Holds(XmlNode& node) const {
 
 class PathParser {
 public:
-    PathParser(std::u16string_view text, const XmlPrefixes& prefixes) : m_rest(text), m_prefixes(prefixes) {}
+    PathParser(std::u16string_view text, const XmlPrefixes& prefixes)
+        : m_text(text), m_rest(text), m_prefixes(prefixes) {}
 
     std::vector<Path> Parse();
     XmlPrefixes ParseDeclarations();
@@ -106,13 +108,13 @@ private:
     void SkipBlanks();
     [[noreturn]] void Refuse() const;
 
+    const std::u16string_view m_text;
     std::u16string_view m_rest;
     const XmlPrefixes& m_prefixes;
 };
 
 void PathParser::Refuse() const {
-    throw _com_error(E_INVALIDARG, u"This selection is not understood from here on: \"" +
-                                       _bstr_t(m_rest.substr(0, 100)) + u"\"");
+    throw _com_error(E_INVALIDARG, u"This selection is not understood: " + _bstr_t(m_text.substr(0, 200)));
 }
 
 void PathParser::SkipBlanks() {

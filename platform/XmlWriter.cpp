@@ -12,13 +12,45 @@ bool IsLow(OLECHAR c) {
     return (c & 0xFC00) == 0xDC00;
 }
 
+// Called for characters that are no part of a pair.
+bool IsForbidden(OLECHAR c) {
+    return (c < u' ' && c != u'\t' && c != u'\n' && c != u'\r') || (c >= 0xD800 && c < 0xE000) || c >= 0xFFFE;
+}
+
+enum class Place { Markup, Text, Attribute };
+
+// How a character is written that would mean something else there, or would be changed on reading. Null when
+// it can stand as it is.
+const OLECHAR* Reference(OLECHAR c, Place place) {
+    if (place == Place::Markup)
+        return nullptr;
+    const bool isAttribute = place == Place::Attribute;
+    switch (c) {
+        case u'&':
+            return u"&amp;";
+        case u'<':
+            return u"&lt;";
+        case u'>':
+            return u"&gt;";
+        case u'\r':
+            return u"&#13;";
+        case u'"':
+            return isAttribute ? u"&quot;" : nullptr;
+        case u'\n':
+            return isAttribute ? u"&#10;" : nullptr;
+        case u'\t':
+            return isAttribute ? u"&#9;" : nullptr;
+        default:
+            return nullptr;
+    }
+}
+
 class XmlWriter {
 public:
     void Write(const XmlNode& node);
     std::u16string Finish();
 
 private:
-    enum class Place { Markup, Text, Attribute };
     struct Declaration {
         std::u16string_view prefix;
         std::u16string_view uri;
@@ -26,6 +58,7 @@ private:
 
     void WriteElement(const XmlNode& element);
     void AddDeclarations(const XmlNode& element);
+    bool IsInEffect(const XmlNode& declaration, std::size_t outerDeclarations) const;
     void WriteAttribute(std::u16string_view name, std::u16string_view value);
     void WriteCharacters(std::u16string_view text, Place place);
     void WriteCData(std::u16string_view text);
@@ -102,6 +135,12 @@ void XmlWriter::AddDeclarations(const XmlNode& element) {
     }
 }
 
+bool XmlWriter::IsInEffect(const XmlNode& declaration, std::size_t outerDeclarations) const {
+    return std::any_of(
+        m_declarations.begin() + static_cast<std::ptrdiff_t>(outerDeclarations), m_declarations.end(),
+        [&](const Declaration& added) { return added.uri.data() == declaration.Value().str().data(); });
+}
+
 void XmlWriter::WriteElement(const XmlNode& element) {
     const std::u16string_view name = element.Name().Written();
     const std::size_t outerDeclarations = m_declarations.size();
@@ -113,17 +152,12 @@ void XmlWriter::WriteElement(const XmlNode& element) {
     Declare(element, element);
     for (const XmlNode* attribute = element.FirstAttribute(); attribute != nullptr;
          attribute = attribute->Next()) {
-        const std::u16string_view value = attribute->Value();
-        const bool isNeeded =
-            !attribute->IsDeclaration() ||
-            std::any_of(
-                m_declarations.begin() + static_cast<std::ptrdiff_t>(outerDeclarations), m_declarations.end(),
-                [&](const Declaration& declaration) { return declaration.uri.data() == value.data(); });
-        if (!isNeeded)
-            continue;
-        if (!attribute->IsDeclaration())
+        if (!attribute->IsDeclaration()) {
             Declare(element, *attribute);
-        WriteAttribute(attribute->Name().Written(), value);
+        } else if (!IsInEffect(*attribute, outerDeclarations)) {
+            continue;
+        }
+        WriteAttribute(attribute->Name().Written(), attribute->Value());
     }
     if (element.FirstChild() == nullptr) {
         m_text += u"/>";
@@ -187,39 +221,20 @@ void XmlWriter::WriteCData(std::u16string_view text) {
 
 void XmlWriter::WriteCharacters(std::u16string_view text, Place place) {
     std::size_t written = 0;
-    const auto replace = [&](std::size_t at, std::u16string_view replacement) {
-        m_text.append(text, written, at - written);
-        m_text += replacement;
-        written = at + 1;
-    };
     for (std::size_t i = 0; i < text.size(); ++i) {
         const OLECHAR c = text[i];
         if (c > u'>' && c < 0xD800)
             continue;
         if (IsHigh(c) && i + 1 < text.size() && IsLow(text[i + 1])) {
             ++i;
-        } else if ((c >= 0xD800 && c < 0xE000) || c >= 0xFFFE ||
-                   (c < u' ' && c != u'\t' && c != u'\n' && c != u'\r')) {
-            replace(i, u"?");
-        } else if (place == Place::Markup) {
             continue;
-        } else if (c == u'&') {
-            replace(i, u"&amp;");
-        } else if (c == u'<') {
-            replace(i, u"&lt;");
-        } else if (c == u'>') {
-            replace(i, u"&gt;");
-        } else if (c == u'\r') {
-            replace(i, u"&#13;");
-        } else if (place == Place::Text) {
-            continue;
-        } else if (c == u'"') {
-            replace(i, u"&quot;");
-        } else if (c == u'\n') {
-            replace(i, u"&#10;");
-        } else if (c == u'\t') {
-            replace(i, u"&#9;");
         }
+        const OLECHAR* replacement = IsForbidden(c) ? u"?" : Reference(c, place);
+        if (replacement == nullptr)
+            continue;
+        m_text.append(text, written, i - written);
+        m_text += replacement;
+        written = i + 1;
     }
     m_text.append(text, written);
 }

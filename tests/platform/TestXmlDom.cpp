@@ -53,7 +53,7 @@ TEST(XmlDom, APartIsWrittenSoThatItLoadsAlone) {
     const _bstr_t alone = u"<Bus xmlns:fdt=\"urn:2\" xmlns=\"urn:1\"><fdt:x/><fdt:y fdt:z=\"\"/></Bus>";
     EXPECT_EQ(alone, bus->xml());
     EXPECT_EQ(alone, bus->cloneNode(true)->xml());
-    EXPECT_EQ(alone, Load(alone)->documentElement()->xml().length() == alone.length() ? alone : _bstr_t());
+    EXPECT_EQ(alone, Load(alone)->xml());
 
     // Declarations that the surroundings make needless are left out, needed ones are added.
     const XMLDocumentPtr same = Load(u"<FDT xmlns='urn:1' xmlns:fdt='urn:2'/>");
