@@ -1,0 +1,42 @@
+// Response bytes to parameters.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "DeviceModel/Command.h"
+#include "DeviceModel/ICommunication.h"
+#include "DeviceModel/IParameters.h"
+
+// A response while it is read.
+struct CResponseData {
+    std::vector<std::uint8_t> bytes;
+    std::uint32_t offset = 0;
+    std::uint32_t bitGroupWidth = 0;  // of the group at the offset; 0 while none is open
+    std::uint32_t usedBits = 0;
+
+    void CloseBitGroup();
+    // The next bytes, without moving on; fewer than asked for when the response ends before.
+    std::span<std::uint8_t> Peek(std::uint32_t size);
+};
+
+class CCommandDataDisassembler {
+public:
+    // The service's optimizer is told of every parameter that a response filled.
+    CCommandDataDisassembler(IParameters& parameters, ICommunication& service)
+        : m_parameters(parameters), m_service(service) {}
+    virtual ~CCommandDataDisassembler() = default;
+
+    // False when the response ended early: the first item that is not wholly there, and all behind it, keep
+    // their values. Constants are stored in their items.
+    [[nodiscard]] bool DisassembleData(std::span<CTransactionItem> items, std::vector<std::uint8_t> response);
+
+protected:
+    // False, with nothing stored, when the item is not wholly there.
+    [[nodiscard]] virtual bool DisassembleItem(const CTransactionItem& item, CPrimitiveParameter& parameter,
+                                               CResponseData& response);
+
+private:
+    IParameters& m_parameters;
+    ICommunication& m_service;
+};

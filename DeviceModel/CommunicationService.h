@@ -1,0 +1,84 @@
+// Reads and writes parameters through the commands that carry them. A protocol derives from it to execute the
+// commands.
+#pragma once
+
+#include <atomic>
+
+#include "DeviceModel/CommandAssembler.h"
+#include "DeviceModel/CommandSelection.h"
+#include "DeviceModel/ICommunication.h"
+#include "DeviceModel/IOperations.h"
+#include "DeviceModel/ParameterInterfaces.h"
+#include "dtm/IDTMNotification.h"
+#include "foundation/Exception.h"
+
+struct CBaseLibraryInterfaces;
+
+class CCommunicationService : public ICommunication, public ICommandBasedCommunication {
+public:
+    CCommunicationService(ICommonServices& services, IParameters& parameters, IDTMNotification& notification,
+                          IUINotification& userInterfaces)
+        : m_parameters(parameters),
+          m_notification(notification),
+          m_services(services),
+          m_userInterfaces(userInterfaces),
+          m_commandSelector(services) {}
+
+    void ReadParameter(std::uint32_t id) override;
+    void WriteParameter(std::uint32_t id, bool readRelated) override;
+    void HandleCommunicationRequest(const CCommunicationRequest& request) override;
+    ICommunicationOptimizer* GetCommunicationOptimizer() override { return m_optimizer.get(); }
+    void SetCommunicationOptimizer(std::unique_ptr<ICommunicationOptimizer> optimizer) override {
+        m_optimizer = std::move(optimizer);
+    }
+
+    CCommandAssembler& GetCommandAssembler() override { return *m_commandAssembler; }
+    CCommandSelector& GetCommandSelector() override { return m_commandSelector; }
+    CCommandIdentifier GetCommandIdentifierForReading(std::uint32_t parameterId) override {
+        return m_commandSelector.GetCommandIdentifierForParameter(parameterId, COMMAND_READ);
+    }
+    CCommandIdentifier GetCommandIdentifierForWriting(std::uint32_t parameterId) override {
+        return m_commandSelector.GetCommandIdentifierForParameter(parameterId, COMMAND_WRITE);
+    }
+
+    virtual void SetBaseLibraryInterfaces(CBaseLibraryInterfaces& interfaces) = 0;
+    void SetOperations(IOperations* operations) { m_operations = operations; }
+
+protected:
+    // The derived constructor hands over its assembler before anybody uses the service.
+    void SetCommandAssembler(std::unique_ptr<CCommandAssembler> assembler) {
+        m_commandAssembler = std::move(assembler);
+    }
+
+    // Around the execution of a command. A failed action throws, and the command with it. The first one also
+    // reads the unit parameters that the command does not carry.
+    void ExecutePossiblePreReadActions(const CCommand& command);
+    void ExecutePostReadActions(const CCommand& command) { ExecuteActions(command, ACTION_POST_READ); }
+    void ExecutePreWriteActions(const CCommand& command) { ExecuteActions(command, ACTION_PRE_WRITE); }
+    void ExecutePostWriteActions(const CCommand& command) { ExecuteActions(command, ACTION_POST_WRITE); }
+    // Into the parameters of a read command; a response that ends early throws.
+    void StoreResponse(const CCommandIdentifier& identifier, const _bstr_t& response);
+    // Tells open user interfaces when the state changes; never throws.
+    void SetIsCommunicating(bool communicating);
+    // Reports a failed access to the bus, and throws it again.
+    [[noreturn]] void SignalSyncronizerCommunicationError(const CBaseException& error);
+
+    IParameters& m_parameters;
+    IDTMNotification& m_notification;
+    ICommonServices& m_services;
+    IUINotification& m_userInterfaces;
+
+private:
+    void ExecuteActions(const CCommand& command, TransferAction action);
+    bool ExecuteAction(std::uint32_t parameterId, TransferAction action);
+    void ReadUnitParameters(const CCommand& command);
+    void ReadRelatedParameters(std::uint32_t id);
+    [[noreturn]] void ReportTransferError(std::uint32_t id, bool isRead, const CBaseException& error);
+
+    CCommandSelector m_commandSelector;
+    std::unique_ptr<CCommandAssembler> m_commandAssembler;
+    std::unique_ptr<ICommunicationOptimizer> m_optimizer;
+    IOperations* m_operations = nullptr;
+    std::atomic<bool> m_isCommunicating = false;
+    std::atomic<bool> m_isReadingRelated = false;
+};

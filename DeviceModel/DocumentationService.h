@@ -1,0 +1,73 @@
+// The documentation of the DTM's functions, for the frame to show and print.
+#pragma once
+
+#include <map>
+#include <optional>
+
+#include "DeviceModel/BaseLibraryInterfaces.h"
+#include "DeviceModel/CommonServices.h"
+#include "DeviceModel/DocumentSections.h"
+#include "DeviceModel/ICommunication.h"
+#include "DeviceModel/IParameters.h"
+#include "platform/XmlDom.h"
+
+class CDocumentation;
+class IUIService;
+
+// Runs on the DTM's worker thread, one request at a time.
+class CDocumentationService {
+public:
+    CDocumentationService(ICommonServices& services, IParameters& parameters, ICommunication& communication,
+                          const CBaseLibraryInterfaces& interfaces)
+        : m_services(services),
+          m_parameters(parameters),
+          m_communication(communication),
+          m_interfaces(interfaces) {}
+
+    void SetUIService(IUIService* uiService) { m_uiService = uiService; }
+
+    // The text of a function, from the first source that there is: a registered text, its user interface,
+    // registered sections. Empty when there is none and after a failure. Online, shown parameters are read
+    // from the device first.
+    _bstr_t GetDocumentation(std::int32_t functionId, bool online);
+    _bstr_t GetDocumentation(const _bstr_t& functionCall, bool online);
+    void RequestPrinting(std::int32_t functionId);
+
+    // All of these answer false when the id is taken, or when there is nothing of that id.
+    bool RegisterFunctionDocumentation(std::int32_t functionId, const _bstr_t& documentation);
+    bool UnregisterFunctionDocumentation(std::int32_t functionId) { return m_texts.erase(functionId) != 0; }
+    bool RegisterUserInterfaceDocumentation(std::int32_t id, std::int32_t dataSetId, const _bstr_t& title,
+                                            const _bstr_t& rootSectionName);
+    bool RegisterDocumentation(std::int32_t id, const _bstr_t& title, const _bstr_t& rootSectionName);
+    bool AddSection(std::int32_t sectionId, const _bstr_t& name, std::int32_t documentationId);
+    bool RemoveSection(std::int32_t sectionId, std::int32_t documentationId);
+    bool AddParameterToSection(std::uint32_t parameterId, std::int32_t documentationId,
+                               std::int32_t sectionId);
+    bool RemoveParameterFromSection(std::uint32_t parameterId, std::int32_t documentationId,
+                                    std::int32_t sectionId);
+    void SetRootSectionName(const _bstr_t& name, std::int32_t documentationId);
+
+private:
+    struct Registration {
+        CDMDocumentation documentation;
+        std::optional<std::int32_t> dataSetId;  // set for the documentation of a user interface
+    };
+    struct UserInterfaceRun;  // what the walk through one user interface shares
+
+    Registration* FindRegistration(std::int32_t id);
+    _bstr_t BuildDocumentation(std::int32_t functionId, Registration& registration, bool online);
+    void DocumentSections(CDocumentation& document, const CDMDocumentation& documentation);
+    void DocumentUserInterface(CDocumentation& document, std::int32_t functionId, std::int32_t dataSetId,
+                               bool online);
+    void DocumentNavigationEntry(UserInterfaceRun& run, const XMLNodePtr& entry);
+    bool UploadParametersForOnlinePrinting(const std::vector<std::uint32_t>& ids, IVirtualMemory& dataSet);
+    void InsertDocumentVariable(CDocumentation& document, std::uint32_t parameterId, IVirtualMemory& dataSet);
+
+    ICommonServices& m_services;
+    IParameters& m_parameters;
+    ICommunication& m_communication;
+    const CBaseLibraryInterfaces& m_interfaces;
+    IUIService* m_uiService = nullptr;
+    std::map<std::int32_t, _bstr_t> m_texts;
+    std::map<std::int32_t, Registration> m_registrations;
+};

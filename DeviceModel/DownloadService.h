@@ -1,0 +1,21 @@
+// Writes the offline data set to the device.
+#pragma once
+
+#include "DeviceModel/TransferService.h"
+
+class CDownloadService : public CTransferService {
+public:
+    explicit CDownloadService(const CUpDownLoadEnvironment& environment)
+        : CTransferService(environment, u"DOWNLOAD_SERVICE_PROGRESS") {}
+
+    // On the frame's thread, before the download is queued. Asks the user about unapplied edits; false when
+    // they are to be kept.
+    bool PrepareDownload();
+    // Fails at the first parameter that the device refuses, and writes none after it.
+    TransferResult PerformDownloadToDevice() { return Perform(); }
+
+protected:
+    void TransferParameter(std::uint32_t id) override;
+    _bstr_t FormatParameterError(std::uint32_t id) const override;
+    void PublishDataSet(TransferResult result) override;
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/BStr.h"
+
+class IIdentificationService {
+public:
+    virtual ~IIdentificationService() = default;
+    // Asks the device; never throws.
+    virtual bool IsExpectedDeviceTypeConnected() = 0;
+    // Why the last check failed, for the user.
+    virtual _bstr_t GetLastErrorText() = 0;
+};

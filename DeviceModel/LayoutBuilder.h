@@ -1,0 +1,15 @@
+// Layouts of user interfaces that are read from a file.
+#pragma once
+
+#include "platform/XmlDom.h"
+
+class CLayoutBuilder {
+public:
+    // Throws when the file cannot be read.
+    void Load(const _bstr_t& path);
+    // The layout of the control, else the one that names no control, else an empty one.
+    _bstr_t GetLayout(const _bstr_t& progId) const;
+
+private:
+    XMLDocumentPtr m_layouts;
+};

@@ -1,0 +1,49 @@
+// Makes the online data set agree with the device before online values are shown.
+#pragma once
+
+#include <atomic>
+
+#include "DeviceModel/ICommunication.h"
+#include "DeviceModel/IParameters.h"
+#include "dtm/IDTMNotification.h"
+
+enum ConsistencyReadMode : std::int32_t {
+    READ_UPDATED_PARAMETERS = 0,
+    READ_ALL_PARAMETERS = 1,
+};
+
+class COnlineConsistencyService {
+public:
+    COnlineConsistencyService(ICommunication& communication, IVirtualMemory& onlineDataSet,
+                              IDTMNotification& notification, IUINotification& userInterfaces)
+        : m_communication(communication),
+          m_dataSet(onlineDataSet),
+          m_notification(notification),
+          m_userInterfaces(userInterfaces) {}
+
+    // Never throws; user interfaces see its progress and its end.
+    bool CreateConsistentOnlineDataSet();
+    bool IsDataSetConsistent() const { return m_isConsistent; }
+    void SetDataSetConsistent() { m_isConsistent = true; }
+    void SetDataSetInconsistent() { m_isConsistent = false; }
+    // From any thread. Ends the run before its next read; without a run, the next one at its start.
+    void RequestAbort() { m_isAbortRequested = true; }
+    std::int32_t GetReadMode() const { return m_readMode; }
+    void SetReadMode(std::int32_t mode) { m_readMode = mode; }
+
+private:
+    void ReadDataSet();
+    std::vector<std::uint32_t> GetParametersToRead();
+    void CheckAbort();
+    void SignalStart();
+    void SignalProgress(std::uint32_t percentage);
+    void SignalEnd(bool succeeded);
+
+    ICommunication& m_communication;
+    IVirtualMemory& m_dataSet;
+    IDTMNotification& m_notification;
+    IUINotification& m_userInterfaces;
+    std::atomic<bool> m_isConsistent = false;
+    std::atomic<bool> m_isAbortRequested = false;
+    std::atomic<std::int32_t> m_readMode = READ_UPDATED_PARAMETERS;
+};

@@ -1,0 +1,117 @@
+// The base of every parameter that has a value.
+#pragma once
+
+#include <array>
+
+#include "DeviceModel/ParameterBase.h"
+#include "DeviceModel/UpdaterBase.h"
+#include "DeviceModel/ValueWrapper.h"
+
+enum ValueState : std::int32_t {
+    VALUE_INITIAL = 0,
+    VALUE_ENTERED = 1,  // by the user; not read again together with its unit
+    VALUE_RECEIVED = 4,
+};
+
+class CPrimitiveParameter : public CParameterBase, public IParameterAction {
+public:
+    DataType GetTypeCode() const { return m_type; }
+    CValueWrapper& GetValueWrapper() const override { return *m_wrapper; }
+    virtual void ApplyDefaultValue() = 0;
+
+    void SetRawValue(std::span<const std::uint8_t> bytes) override;
+    std::uint32_t GetRawSize() const override { return m_wrapper->GetSize(); }
+    std::vector<std::uint8_t> GetRawValue() const override { return m_wrapper->GetRawData(); }
+    // Whether the device sends the value's bytes in the order in which they are stored.
+    bool KeepsByteOrder() const { return m_keepsByteOrder; }
+
+    void AddUpdater(std::unique_ptr<CUpdaterBase> updater) { m_updaters.push_back(std::move(updater)); }
+    const std::vector<std::unique_ptr<CUpdaterBase>>& GetUpdaters() const { return m_updaters; }
+    void SetValidator(std::unique_ptr<CValidatorBase> validator) { m_validator = std::move(validator); }
+    // True without a validator.
+    bool Validate(_bstr_t& message);
+    // The memory and the parameter itself run these; true when derived values may have changed.
+    virtual bool OnValueChanged();
+    bool OnValueReceived();
+
+    std::int32_t GetHandling() const { return m_handling; }
+    bool IsReadable() const { return m_handling == HANDLING_READ || m_handling == HANDLING_READ_WRITE; }
+    void SetHandling(std::int32_t handling) { ChangeAttribute(m_handling, handling); }
+    bool IsVisible() const { return m_isVisible; }
+    void SetVisible(bool visible) { ChangeAttribute(m_isVisible, visible); }
+    bool IsRefreshing() const { return m_isRefreshing; }
+    void SetRefreshing(bool refreshing) { ChangeAttribute(m_isRefreshing, refreshing); }
+    // The communication service writes such a parameter even when its handling is read.
+    bool HasOpenBreakoutSetting() const { return m_hasOpenBreakoutSetting; }
+    void SetOpenBreakoutSetting(bool value) { m_hasOpenBreakoutSetting = value; }
+
+    _bstr_t GetUnit() const { return m_unit; }  // the text key
+    void SetUnit(const _bstr_t& key) { ChangeAttribute(m_unit, key); }
+    _bstr_t GetUnitText() override;
+    // The parameter whose value names this one's unit; not owned.
+    CPrimitiveParameter* GetUnitParameter() const { return m_unitParameter; }
+    void SetUnitParameter(CPrimitiveParameter* parameter) { ChangeAttribute(m_unitParameter, parameter); }
+    // The parameters whose unit this one names; not owned.
+    const std::vector<CPrimitiveParameter*>& GetRelatedParameters() const { return m_relatedParameters; }
+    void AddRelatedParameter(CPrimitiveParameter& parameter) { m_relatedParameters.push_back(&parameter); }
+
+    bool IsUpToDate() const { return m_isUpToDate; }
+    void SetUpToDate(bool upToDate) { m_isUpToDate = upToDate; }
+    ValueState GetValueState() const { return m_valueState; }
+    void SetValueState(ValueState state) { m_valueState = state; }
+    std::uint32_t GetUpdateOrder() const { return m_updateOrder; }
+    void SetUpdateOrder(std::uint32_t order) { m_updateOrder = order; }
+    std::uint32_t GetWriteDelay() const { return m_writeDelay; }  // milliseconds to wait after a write
+    void SetWriteDelay(std::uint32_t milliseconds) { m_writeDelay = milliseconds; }
+
+    void SetPreEditAction(std::int32_t methodId, IOperations* executor) override;
+    std::int32_t GetPreEditActionId() const override { return m_preEditAction; }
+    void AddPostEditAction(std::int32_t methodId, IOperations* executor) override;
+    std::int32_t GetPostEditActionId() const override;
+    void SetTransferActionId(TransferAction action, std::int32_t methodId) override {
+        m_transferActions[action] = methodId;
+    }
+    std::int32_t GetTransferActionId(TransferAction action) const override {
+        return m_transferActions[action];
+    }
+    // Both run device methods, so no lock may be held. They never throw; failures are logged.
+    bool ExecutePreEditAction();
+    bool ExecutePostEditAction();
+
+protected:
+    CPrimitiveParameter(IVirtualMemory& memory, std::uint32_t id, const _bstr_t& name, DataType type,
+                        std::unique_ptr<CValueWrapper> wrapper, bool keepsByteOrder = true)
+        : CParameterBase(KIND_PRIMITIVE, memory, id, name),
+          m_type(type),
+          m_wrapper(std::move(wrapper)),
+          m_keepsByteOrder(keepsByteOrder) {}
+
+private:
+    struct PostEditAction {
+        std::int32_t methodId;
+        IOperations* executor;
+    };
+
+    const DataType m_type;
+    const std::unique_ptr<CValueWrapper> m_wrapper;
+    const bool m_keepsByteOrder;
+    std::vector<std::unique_ptr<CUpdaterBase>> m_updaters;
+    std::unique_ptr<CValidatorBase> m_validator;
+
+    std::atomic<std::int32_t> m_handling = HANDLING_READ_WRITE;
+    std::atomic<bool> m_isVisible = true;
+    std::atomic<bool> m_isRefreshing = false;
+    std::atomic<bool> m_isUpToDate = true;
+    std::atomic<ValueState> m_valueState = VALUE_INITIAL;
+    bool m_hasOpenBreakoutSetting = false;
+    _bstr_t m_unit;
+    CPrimitiveParameter* m_unitParameter = nullptr;
+    std::vector<CPrimitiveParameter*> m_relatedParameters;
+    std::uint32_t m_updateOrder = 0;
+    std::uint32_t m_writeDelay = 0;
+
+    std::int32_t m_preEditAction = 0;
+    std::array<std::int32_t, 4> m_transferActions{};
+    std::vector<PostEditAction> m_postEditActions;
+    IOperations* m_actionExecutor = nullptr;
+};

@@ -1,0 +1,54 @@
+// The common course of uploads and downloads: a list of parameters that pass one by one.
+#pragma once
+
+#include <atomic>
+#include <vector>
+
+#include "DeviceModel/UpDownLoadEnvironment.h"
+#include "platform/BStr.h"
+
+enum TransferResult { TRANSFER_SUCCEEDED, TRANSFER_FAILED, TRANSFER_CANCELLED };
+
+class CTransferService {
+public:
+    virtual ~CTransferService() = default;
+
+    void AddParameter(std::uint32_t id) { m_parameterIds.push_back(id); }
+    void RemoveParameter(std::uint32_t id);  // its first occurrence
+    void RemoveAllParameters() { m_parameterIds.clear(); }
+    bool ContainsParameter(std::uint32_t id) const;
+
+    void SetInvokeId(const _bstr_t& invokeId) { m_invokeId = invokeId; }
+    // From any thread; the transfer ends before its next parameter.
+    void Cancel() { m_isCancelRequested = true; }
+
+protected:
+    CTransferService(const CUpDownLoadEnvironment& environment, const OLECHAR* progressKey)
+        : m_environment(environment), m_progressKey(progressKey) {}
+
+    // A cancel request that came after the last transfer must not end the next one.
+    void ClearStaleCancel();
+    // The whole transfer, with the offline data set selected. Never throws.
+    TransferResult Perform();
+    void ReportProgress(std::int32_t percentage);
+
+    // The steps in which the two directions differ, in their order.
+    virtual void BeforeTransfer() {}
+    virtual void TransferParameter(std::uint32_t id) = 0;
+    virtual _bstr_t FormatParameterError(std::uint32_t id) const = 0;
+    virtual void AfterSuccess() {}
+    // After a failure or a cancellation, whatever had been done until then.
+    virtual void AfterBreak(TransferResult) {}
+    virtual void PublishDataSet(TransferResult result) = 0;
+
+    CUpDownLoadEnvironment m_environment;
+
+private:
+    void TransferParameters();
+
+    const OLECHAR* const m_progressKey;
+    std::vector<std::uint32_t> m_parameterIds;
+    _bstr_t m_invokeId;
+    std::atomic<bool> m_isCancelRequested = false;
+    std::atomic<bool> m_isRunning = false;
+};

@@ -1,0 +1,22 @@
+// What the services that move data between the device and the data sets are built with.
+#pragma once
+
+class ICommonServices;
+class ICommunication;
+class IContainerServices;
+class IDataSetPublisher;
+class IDTMNotification;
+class IDTMStatus;
+class IIdentificationService;
+class IParameters;
+
+struct CUpDownLoadEnvironment {
+    ICommunication& communication;
+    IParameters& parameters;
+    ICommonServices& commonServices;
+    IDTMNotification& notification;
+    IIdentificationService& identificationService;
+    IDTMStatus& status;
+    IDataSetPublisher& publisher;
+    IContainerServices& containerServices;
+};

@@ -1,0 +1,40 @@
+// Hooks that generated code attaches to parameters.
+#pragma once
+
+#include "platform/BStr.h"
+
+class CPrimitiveParameter;
+class IMenuBuilder;
+class IOperations;
+class IVirtualMemory;
+
+// Sets other parameters from the value of the one that it is attached to.
+class CUpdaterBase {
+public:
+    CUpdaterBase(IVirtualMemory& memory, IOperations* operations)
+        : m_memory(memory), m_operations(operations) {}
+    virtual ~CUpdaterBase() = default;
+
+    virtual void UpdateOnChange() { Update(); }   // after a typed setter or an edit
+    virtual void UpdateOnReceive() { Update(); }  // after a value from the device
+    virtual void Update() {}
+    // Only the updaters of the offline data set get one.
+    void SetContext(IMenuBuilder* context) { m_context = context; }
+
+    // Position 0 is the most significant bit of the byte, as the device counts.
+    static constexpr bool IsBitSet(std::uint8_t value, unsigned position) {
+        return (value & (0x80u >> position)) != 0;
+    }
+
+protected:
+    IVirtualMemory& m_memory;
+    IOperations* m_operations;
+    IMenuBuilder* m_context = nullptr;
+};
+
+class CValidatorBase {
+public:
+    virtual ~CValidatorBase() = default;
+    // A refusal answers false with a message.
+    virtual bool Validate(CPrimitiveParameter& parameter, _bstr_t& message) = 0;
+};
