@@ -4,6 +4,7 @@
 
 #include "foundation/CatchLadder.h"
 #include "platform/Apartment.h"
+#include "platform/ComObject.h"
 
 void CMessageDecoupler::Create(IDecoupledMessages* target) {
     m_window = CreateHiddenWindow(*this);
@@ -50,6 +51,7 @@ DWORD RunDetached(IDecoupledFunctionObject* call) {
 bool CInvokeDecoupler::Invoke(IDecoupledFunctionObject* call) {
     if (call == nullptr)
         return false;
-    // A failed start leaves no handle to close.
-    return CloseHandle(CreateThread([call] { return RunDetached(call); }, nullptr));
+    // The module counts as used until the thread has ended.
+    const auto run = [call, lock = std::make_shared<ModuleLock>()] { return RunDetached(call); };
+    return CloseHandle(CreateThread(run, nullptr));  // a failed start leaves no handle to close
 }

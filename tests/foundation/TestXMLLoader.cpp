@@ -109,8 +109,9 @@ TEST_F(XMLLoaderTest, TextsNeverReadFiles) {
                                           (folder.Path() / "secret.txt").string() + "'>]><R>&e;</R>");
     loader.SetResolveExternals(true);
     for (const bool validate : {false, true}) {
-        if (loader.IsValid({}, xml, validate))
+        if (loader.IsValid({}, xml, validate)) {
             EXPECT_EQ(Load(xml, validate)->text(), u"");
+        }
     }
 }
 
