@@ -1,9 +1,10 @@
 #include "tests/support/TemporaryFolder.h"
 
-#include <algorithm>
 #include <fstream>
 #include <iterator>
 #include <stdexcept>
+
+#include "platform/Files.h"
 
 TemporaryFolder::TemporaryFolder() {
     std::string pattern = (std::filesystem::temp_directory_path() / "torvalink-XXXXXX").string();
@@ -18,9 +19,7 @@ TemporaryFolder::~TemporaryFolder() {
 }
 
 _bstr_t TemporaryFolder::DrivePath(std::string_view name) const {
-    std::string path = "Z:" + (name.empty() ? m_path : m_path / name).string();
-    std::replace(path.begin(), path.end(), '/', '\\');
-    return _bstr_t::FromUtf8(path);
+    return ::DrivePath(name.empty() ? m_path : m_path / name);
 }
 
 _bstr_t TemporaryFolder::Write(std::string_view name, std::string_view content) const {
