@@ -3,6 +3,7 @@
 #include "foundation/LanguageSupport.h"
 #include "foundation/StringUtilities.h"
 #include "platform/Classes.h"
+#include "platform/Classes.h"
 
 namespace {
 
