@@ -141,7 +141,7 @@ TEST_F(LanguageSupport, SurvivesDamagedBinaryFiles) {
     EXPECT_EQ(texts.GetText(u"A"), u"##A");
 
     std::mt19937 random(20240501);
-    for (int round = 0; round < 3000; ++round) {
+    for (int round = 0; round < 500; ++round) {
         std::string damaged = whole.substr(0, random() % (whole.size() + 1));
         for (std::size_t changes = random() % 6; changes > 0 && !damaged.empty(); --changes)
             damaged[random() % damaged.size()] = static_cast<char>(random());

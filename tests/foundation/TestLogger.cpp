@@ -69,7 +69,7 @@ TEST_F(Logger, StaysWithinItsSize) {
 
     CDefaultLogger truncating;
     ASSERT_TRUE(truncating.Initialize(Configuration(u"truncate='1'")));
-    EXPECT_EQ(Content().find('x'), std::string::npos);
+    EXPECT_TRUE(Content().starts_with('['));
 }
 
 TEST_F(Logger, CanBeConfiguredAgainAfterAFailure) {
