@@ -19,6 +19,9 @@ protected:
             this, [this] { Record(-1); }, true));
     }
 
+    // The ticker's thread calls this object, so it ends while the object is whole.
+    void TearDown() override { m_ticker->Terminate(); }
+
     void SignalProgress(const _bstr_t& title, std::int32_t percentage, bool show) override {
         EXPECT_EQ(u"title", title);
         Record(show ? percentage : percentage + HIDDEN);
