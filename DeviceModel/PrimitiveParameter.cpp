@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr std::int32_t NOTICE_DERIVED_VALUES = 2100;
-
 // The device method learns which user interface it runs for.
 _bstr_t GetActionContext(IVirtualMemory& memory) {
     const std::vector<_bstr_t>& names = memory.GetUserInterfaceNames();
@@ -39,7 +37,7 @@ void CPrimitiveParameter::SetRawValue(std::span<const std::uint8_t> bytes) {
     if (!std::ranges::equal(received, GetRawValue())) {
         m_wrapper->SetRawData(received);
         if (OnValueReceived())
-            m_memory.NotifyParameterChanged(NOTICE_DERIVED_VALUES, GetId());
+            m_memory.NotifyParameterChanged(NOTICE_VALUE_CHANGED, GetId());
     } else if (!wasUpToDate) {
         OnValueReceived();
     }
