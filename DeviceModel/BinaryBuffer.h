@@ -14,8 +14,11 @@ enum ByteOrder { BYTE_ORDER_HOST = 0, BYTE_ORDER_REVERSED = 1 };
 class CBinaryBuffer {
 public:
     explicit CBinaryBuffer(std::uint32_t capacity = 0, ByteOrder order = BYTE_ORDER_HOST) : m_order(order) {
-        m_bytes.reserve(capacity);
+        EnsureSize(capacity);
     }
+
+    // Makes room for this many bytes; the length stays.
+    void EnsureSize(std::uint32_t count);
 
     std::uint32_t GetLength() const { return static_cast<std::uint32_t>(m_bytes.size()); }
     ByteOrder GetByteOrder() const { return m_order; }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <set>
 
 #include "DeviceModel/ICommunication.h"
@@ -7,8 +8,13 @@
 
 class CCommunicationOptimizer : public ICommunicationOptimizer {
 public:
-    CCommunicationOptimizer(ICommandBasedCommunication& communication, IParameters& parameters)
-        : m_communication(communication), m_parameters(parameters) {}
+    // The communication, when there is one, may choose another command than the selector.
+    CCommunicationOptimizer(const CCommandSelector& selector, const CCommandAssembler& assembler,
+                            IParameters& parameters, ICommandBasedCommunication* communication)
+        : m_selector(selector),
+          m_assembler(assembler),
+          m_parameters(parameters),
+          m_communication(communication) {}
 
     void ForgetParameter(std::uint32_t id) override;
     void MarkParameterRead(std::uint32_t id) override;
@@ -17,10 +23,14 @@ public:
     void ForgetCommandOf(std::uint32_t id) override;
 
 private:
-    const CTransaction* FindReadTransaction(std::uint32_t id) const;
+    const CTransaction& GetReadTransaction(std::uint32_t id) const;
+    // None for an item that does not lead to a primitive parameter.
+    std::optional<std::uint32_t> FindParameterId(const CTransactionItem& item) const;
 
-    ICommandBasedCommunication& m_communication;
+    const CCommandSelector& m_selector;
+    const CCommandAssembler& m_assembler;
     IParameters& m_parameters;
+    ICommandBasedCommunication* const m_communication;
     std::set<std::uint32_t> m_readParameters;
     CRITICAL_SECTION m_lock;
 };

@@ -19,7 +19,7 @@ public:
 
 protected:
     using CEntryListParameter::CEntryListParameter;
-    std::uint32_t GetLookupValue(std::uint32_t value) const override { return value & m_widthMask; }
+    std::uint32_t GetLookupValue(std::uint32_t value) const override;
 };
 
 template <DataType Code, DataType ValueCode>

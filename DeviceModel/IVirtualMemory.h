@@ -44,6 +44,8 @@ public:
     // Both throw for a buffer whose length is not that of this data set, and run no updaters. The first one
     // goes into the working copy when there is one.
     virtual void CopyValuesFrom(const CBinaryBuffer& values) = 0;
+    // The working copy, or the values while there is none.
+    virtual CBinaryBuffer& CopyValuesTo(CBinaryBuffer& target) = 0;
     virtual void ReplaceBuffers(const CBinaryBuffer& values, const CBinaryBuffer& workingCopy) = 0;
     virtual bool IsModified() const = 0;
     virtual void ResetModified() = 0;
@@ -77,6 +79,7 @@ public:
     virtual std::vector<std::uint32_t> GetParameterIds() const = 0;  // in the order of adding
 
     virtual CLockedBuffer GetBuffer(BufferKind which) = 0;
+    virtual void SetBuffer(const CBinaryBuffer& values) = 0;  // throws for another length
     virtual IParameterBufferAdministration& GetBufferAdministration() = 0;
     // The one lock of the parameter model; recursive.
     virtual CRITICAL_SECTION& GetLock() = 0;
@@ -99,10 +102,12 @@ public:
     virtual void RunAllUpdaters(UpdaterPass pass) = 0;
 
     virtual void SetNotificationSink(IUINotification* sink) = 0;
+    virtual IUINotification* GetNotificationSink() const = 0;
     virtual void AddUserInterfaceName(const _bstr_t& progId) = 0;
     virtual const std::vector<_bstr_t>& GetUserInterfaceNames() const = 0;
     virtual void SetNotificationFilter(NotificationFilter filter) = 0;
     virtual void NotifyParameterChanged(std::int32_t code, std::uint32_t id) = 0;
+    virtual void NotifyParameterChanged(std::int32_t code, const _bstr_t& id) = 0;  // in decimal
 
     virtual const _bstr_t& GetName() const = 0;
     virtual bool IsOnline() const = 0;

@@ -16,6 +16,8 @@ enum NumberForm {
     NUMBER_FORM_COUNT,
 };
 
+bool IsNegativeInfinity(float value);
+
 // Getters read the working copy. Setters write it and tell the data set, unless the value is there already.
 // Whatever a type does not offer throws an exception without a text.
 class CValueWrapper {
@@ -62,8 +64,9 @@ public:
     virtual std::int64_t GetInt64() const;
     virtual void SetInt64(std::int64_t value);
 
-    // Both compare values in the value buffers.
+    // These compare with the value in the value buffer.
     bool Equals(const CValueWrapper& other) const;
+    bool EqualsBuffer(const CBinaryBuffer& buffer) const;
     bool EqualsWorkingCopy() const;
     void CopyWorkingCopyToValues();
     void CopyValuesToWorkingCopy();
@@ -81,8 +84,11 @@ protected:
     IVirtualMemory& m_memory;
 
 private:
+    static void RequireWholeValue(std::uint16_t element);
+    std::vector<std::uint8_t> ReadBytes(const CBinaryBuffer& buffer) const;
+
     const DataType m_type;
     const std::uint32_t m_parameterId;
     const std::uint32_t m_size;
-    std::uint32_t m_offset = 0;
+    const std::uint32_t m_offset;
 };

@@ -23,6 +23,7 @@ public:
     std::vector<std::uint32_t> GetParameterIds() const override { return m_ids; }
 
     CLockedBuffer GetBuffer(BufferKind which) override;
+    void SetBuffer(const CBinaryBuffer& values) override;
     IParameterBufferAdministration& GetBufferAdministration() override { return *this; }
     CRITICAL_SECTION& GetLock() override;
     void SetOwner(IParameters* owner) override { m_owner = owner; }
@@ -39,10 +40,12 @@ public:
     void RunAllUpdaters(UpdaterPass pass) override;
 
     void SetNotificationSink(IUINotification* sink) override { m_sink = sink; }
+    IUINotification* GetNotificationSink() const override { return m_sink; }
     void AddUserInterfaceName(const _bstr_t& progId) override { m_userInterfaces.push_back(progId); }
     const std::vector<_bstr_t>& GetUserInterfaceNames() const override { return m_userInterfaces; }
     void SetNotificationFilter(NotificationFilter filter) override { m_filter = std::move(filter); }
     void NotifyParameterChanged(std::int32_t code, std::uint32_t id) override;
+    void NotifyParameterChanged(std::int32_t code, const _bstr_t& id) override;
 
     const _bstr_t& GetName() const override { return m_name; }
     bool IsOnline() const override { return m_isOnline; }
@@ -54,13 +57,18 @@ public:
     bool ApplyWorkingCopy() override;
     bool HasUnappliedChanges() override;
     void CopyValuesFrom(const CBinaryBuffer& values) override;
+    CBinaryBuffer& CopyValuesTo(CBinaryBuffer& target) override;
     void ReplaceBuffers(const CBinaryBuffer& values, const CBinaryBuffer& workingCopy) override;
     bool IsModified() const override { return m_isModified; }
     void ResetModified() override { m_isModified = false; }
 
 private:
+    // In ascending order of the identifiers.
     template <class Accept>
-    std::vector<std::uint32_t> SelectPrimitiveParameters(Accept accept) const;
+    std::vector<CPrimitiveParameter*> SelectPrimitiveParameters(Accept accept) const;
+    std::vector<CPrimitiveParameter*> GetParametersWithUpdaters() const;
+    void RequireSameLength(const CBinaryBuffer& values) const;
+    void RememberBreakoutTorque();
 
     ICommonServices& m_services;
     const _bstr_t m_name;
