@@ -2,8 +2,7 @@
 #pragma once
 
 #include "DeviceModel/BinaryBuffer.h"
-#include "DeviceModel/Command.h"
-#include "DeviceModel/IParameters.h"
+#include "DeviceModel/CommandDataBase.h"
 
 // A request while it grows. Items with a bit mask share bytes until one does not fit beside the others.
 struct CRequestData {
@@ -14,10 +13,9 @@ struct CRequestData {
     void CloseBitGroup();
 };
 
-class CCommandDataAssembler {
+class CCommandDataAssembler : public CCommandDataBase {
 public:
-    explicit CCommandDataAssembler(IParameters& parameters) : m_parameters(parameters) {}
-    virtual ~CCommandDataAssembler() = default;
+    explicit CCommandDataAssembler(IParameters& parameters) : CCommandDataBase(parameters) {}
 
     // Items whose parameter does not exist are skipped.
     void AssembleData(std::span<const CTransactionItem> items, CRequestData& request);
@@ -26,7 +24,4 @@ protected:
     // A protocol may encode some types in its own way and leave the rest to this one.
     virtual void AssembleItem(const CTransactionItem& item, CPrimitiveParameter& parameter,
                               CRequestData& request);
-
-private:
-    IParameters& m_parameters;
 };

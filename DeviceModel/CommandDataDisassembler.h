@@ -1,12 +1,8 @@
 // Response bytes to parameters.
 #pragma once
 
-#include <span>
-#include <vector>
-
-#include "DeviceModel/Command.h"
+#include "DeviceModel/CommandDataBase.h"
 #include "DeviceModel/ICommunication.h"
-#include "DeviceModel/IParameters.h"
 
 // A response while it is read.
 struct CResponseData {
@@ -20,12 +16,11 @@ struct CResponseData {
     std::span<std::uint8_t> Peek(std::uint32_t size);
 };
 
-class CCommandDataDisassembler {
+class CCommandDataDisassembler : public CCommandDataBase {
 public:
     // The service's optimizer is told of every parameter that a response filled.
     CCommandDataDisassembler(IParameters& parameters, ICommunication& service)
-        : m_parameters(parameters), m_service(service) {}
-    virtual ~CCommandDataDisassembler() = default;
+        : CCommandDataBase(parameters), m_service(service) {}
 
     // False when the response ended early: the first item that is not wholly there, and all behind it, keep
     // their values. Constants are stored in their items.
@@ -37,6 +32,8 @@ protected:
                                                CResponseData& response);
 
 private:
-    IParameters& m_parameters;
+    bool ReadConstant(CTransactionItem& item, CResponseData& response) const;
+    bool ReadParameter(const CTransactionItem& item, CResponseData& response);
+
     ICommunication& m_service;
 };

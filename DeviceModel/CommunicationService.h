@@ -12,6 +12,7 @@
 #include "dtm/IDTMNotification.h"
 #include "foundation/Exception.h"
 
+class CPrimitiveParameter;
 struct CBaseLibraryInterfaces;
 
 class CCommunicationService : public ICommunication, public ICommandBasedCommunication {
@@ -72,7 +73,8 @@ private:
     void ExecuteActions(const CCommand& command, TransferAction action);
     bool ExecuteAction(std::uint32_t parameterId, TransferAction action);
     void ReadUnitParameters(const CCommand& command);
-    void ReadRelatedParameters(std::uint32_t id);
+    bool MayRead(std::uint32_t id);
+    void ReadRelatedParameters(const CPrimitiveParameter& unitParameter);
     [[noreturn]] void ReportTransferError(std::uint32_t id, bool isRead, const CBaseException& error);
 
     CCommandSelector m_commandSelector;

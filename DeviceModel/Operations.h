@@ -55,7 +55,12 @@ public:
     bool IsMethodRunning() override { return m_runningMethod != nullptr; }
 
 private:
+    class CRunningPlace;
+
+    void LogRefusedStart(const _bstr_t& context) const;
+
     ICommonServices& m_services;
     CMethodStore m_store;
+    std::atomic<bool> m_isStarting = false;  // from before the method is looked up until it has ended
     std::atomic<IMethod*> m_runningMethod = nullptr;
 };

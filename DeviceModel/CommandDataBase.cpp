@@ -1,0 +1,36 @@
+#include "DeviceModel/CommandDataBase.h"
+
+#include "DeviceModel/PrimitiveParameter.h"
+#include "foundation/Conversions.h"
+#include "foundation/Exception.h"
+#include "foundation/Logger.h"
+
+CPrimitiveParameter* FindItemParameter(IVirtualMemory& memory, const CTransactionItem& item) {
+    if (item.kind == ITEM_PARAMETER)
+        return dynamic_cast<CPrimitiveParameter*>(memory.FindParameter(item.parameterId));
+    if (item.kind != ITEM_INDEXED_PARAMETER)
+        return nullptr;
+    return dynamic_cast<CPrimitiveParameter*>(
+        ResolveIndexedParameter(memory, item.parameterId, item.indexPath));
+}
+
+CPrimitiveParameter* RequireItemParameter(IVirtualMemory& memory, const CTransactionItem& item) {
+    return item.kind == ITEM_PARAMETER ? &memory.GetPrimitiveParameter(item.parameterId)
+                                       : FindItemParameter(memory, item);
+}
+
+std::vector<std::uint8_t> CCommandDataBase::GetParameterRawValue(std::uint32_t id) const {
+    CAutoLock lock(&m_parameters.GetLock());
+    return m_parameters.GetCurrentVirtualMemory().GetPrimitiveParameter(id).GetRawValue();
+}
+
+void CCommandDataBase::LogParameter(const CLocation& here, CPrimitiveParameter& parameter) {
+    const _bstr_t value =
+        parameter.IsUserPasswordParameter() ? _bstr_t(u"***") : parameter.GetEngineeringValue();
+    GetLogger().Log(LOG_LEVEL_TRACE, {}, here, u"Parameter name" + parameter.GetName(), value);
+}
+
+void CCommandDataBase::LogConstant(const CLocation& here, const _bstr_t& message, std::uint8_t constant) {
+    const auto shown = static_cast<std::int8_t>(constant);
+    GetLogger().Log(LOG_LEVEL_TRACE, {}, here, message, CConversions::to_string(shown));
+}
