@@ -257,5 +257,5 @@ void CCommunicationService::SignalSyncronizerCommunicationError(const CBaseExcep
     if (m_optimizer != nullptr)
         m_optimizer->ResetReadParameters();
     SetIsCommunicating(false);
-    error.Rethrow(CLocation("CCommunicationService::SignalSyncronizerCommunicationError"));
+    throw CBaseException(CLocation("CCommunicationService::SignalSyncronizerCommunicationError"), error);
 }
