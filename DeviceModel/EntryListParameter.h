@@ -19,12 +19,15 @@ public:
     void AddEntry(std::uint32_t value, const _bstr_t& labelKey, const _bstr_t& helpKey);
     void ClearEntries() { m_entries.clear(); }
     const std::vector<CPossibleEnumValue>& GetEntries() const { return m_entries; }
+    std::uint32_t GetEntryCount() const { return static_cast<std::uint32_t>(m_entries.size()); }
+    // Throws "Invalid index" behind the last entry.
+    std::uint32_t GetEntryValueAt(std::uint32_t index) const;
     // Both answer UNKNOWN_VALUE_KEY when no entry has the value.
     _bstr_t GetEntryLabel(std::uint32_t value) const;
     _bstr_t GetEntryHelp(std::uint32_t value) const;
     void SetEntryStatus(std::uint32_t value, std::int32_t status);
 
-    void SetDefaultValue(std::uint32_t value) { m_defaultValue = value; }
+    void SetDefaultValue(std::uint32_t value) { m_defaultValue = value & m_widthMask; }
     void SetDisplayStyle(std::int32_t style) { m_displayStyle = style; }
     std::int32_t GetDisplayStyle() const { return m_displayStyle; }
 
@@ -44,10 +47,10 @@ protected:
     virtual std::uint32_t GetLookupValue(std::uint32_t value) const { return value; }
     const CPossibleEnumValue* FindEntry(std::uint32_t value) const;
 
+    const std::uint32_t m_widthMask;
     std::optional<std::uint32_t> m_defaultValue;
 
 private:
-    const std::uint32_t m_widthMask;
     std::vector<CPossibleEnumValue> m_entries;
     std::int32_t m_displayStyle = 0;
 };

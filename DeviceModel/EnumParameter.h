@@ -19,7 +19,7 @@ public:
 
 protected:
     using CEntryListParameter::CEntryListParameter;
-    std::uint32_t GetLookupValue(std::uint32_t value) const override;
+    std::uint32_t GetLookupValue(std::uint32_t value) const override { return value & m_widthMask; }
 };
 
 template <DataType Code, DataType ValueCode>

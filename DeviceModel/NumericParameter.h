@@ -17,6 +17,9 @@ struct CNumericRange {
 class CNumericParameter : public CPrimitiveParameter {
 public:
     void AddRange(double minimum, double maximum) { m_ranges.push_back({minimum, maximum}); }
+    void AddRange(const CNumericRange& range) { m_ranges.push_back(range); }
+    // Takes the place of all ranges.
+    void SetRange(const CNumericRange& range) { m_ranges = {range}; }
     const std::vector<CNumericRange>& GetRanges() const { return m_ranges; }
     // Without a range, SetMinimum creates the first one; any other index that does not exist is ignored.
     void SetMinimum(double value, std::size_t index = 0);

@@ -86,6 +86,11 @@ protected:
           m_wrapper(std::move(wrapper)),
           m_keepsByteOrder(keepsByteOrder) {}
 
+    // Updaters and related parameters after a change; true when there are any.
+    bool RunChangeHooks();
+    // Writes what the validator objects to into the log.
+    void LogValidation();
+
 private:
     struct PostEditAction {
         std::int32_t methodId;
