@@ -3,7 +3,6 @@
 #include "foundation/LanguageSupport.h"
 #include "foundation/StringUtilities.h"
 #include "platform/Classes.h"
-#include "platform/Classes.h"
 
 namespace {
 

@@ -80,6 +80,11 @@ bool CLanguageSupportImpl::HasText(const _bstr_t& key) {
     return m_texts.contains(key);
 }
 
+bool CLanguageSupportImpl::HasFallbackText(const _bstr_t& key) {
+    const Lock lock(m_lock);
+    return m_fallbackTexts.contains(key);
+}
+
 _bstr_t CLanguageSupportImpl::GetText(const _bstr_t& key) {
     const Lock lock(m_lock);
     const auto text = m_texts.find(key);
@@ -196,14 +201,18 @@ _bstr_t TranslateWithArgument(const _bstr_t& key, const _bstr_t& value) {
     return CStringUtilities::ReplaceFirst(Translate(key), u"{0}", value);
 }
 
-void CTranslator::TranslateAttributeValues(const XMLDocumentPtr& document) {
+void CTranslator::TranslateAttributeValues(const XMLDocumentPtr& document, UnknownKeys unknownKeys) {
     if (!document)
         throw CBaseException(CLocation("CTranslator::TranslateAttributeValues"),
                              ERROR_INVALID_FUNCTION_ARGUMENT);
+    CLanguageSupport& language = GetLanguageSupport();
     for (const XMLNodePtr attribute : document->selectNodes(u"//@*")) {
         const _bstr_t value = attribute->text();
         const std::u16string_view text = value;
-        if (text.size() >= 2 && text.front() == u'{' && text.back() == u'}')
-            attribute->setText(Translate(text.substr(1, text.size() - 2)));
+        if (text.size() < 2 || text.front() != u'{' || text.back() != u'}')
+            continue;
+        const _bstr_t key = text.substr(1, text.size() - 2);
+        if (unknownKeys == UnknownKeys::Mark || language.HasText(key) || language.HasFallbackText(key))
+            attribute->setText(language.GetText(key));
     }
 }

@@ -1,15 +1,13 @@
 // The texts that reach the user, looked up by key in the current language.
 #pragma once
 
-#include <map>
-
-#include "platform/Synchronization.h"
 #include "platform/XmlDom.h"
 
 class CLanguageSupport {
 public:
     virtual ~CLanguageSupport() = default;
     virtual bool HasText(const _bstr_t& key) = 0;
+    virtual bool HasFallbackText(const _bstr_t& key) = 0;
     virtual void SetLanguageFromFile(const _bstr_t& file, const _bstr_t& lcid, bool keepExisting) = 0;
     virtual void SetLanguageFromBinaryFile(const _bstr_t& file, bool keepExisting) = 0;
     virtual void SetLanguageFromString(const _bstr_t& xml, const _bstr_t& lcid, bool keepExisting) = 0;
@@ -28,8 +26,11 @@ _bstr_t Translate(const _bstr_t& key);
 // The text with its first "{0}" replaced by the value.
 _bstr_t TranslateWithArgument(const _bstr_t& key, const _bstr_t& value);
 
-// Replaces {KEY} in the attribute values of generated documents.
+// Replaces {KEY} in the attribute values of documents.
 class CTranslator {
 public:
-    void TranslateAttributeValues(const XMLDocumentPtr& document);
+    // Documents from outside may hold values in braces that are no keys: those can be kept.
+    enum class UnknownKeys { Mark, Keep };
+    void TranslateAttributeValues(const XMLDocumentPtr& document,
+                                  UnknownKeys unknownKeys = UnknownKeys::Mark);
 };

@@ -9,6 +9,7 @@
 class CLanguageSupportImpl : public CLanguageSupport {
 public:
     bool HasText(const _bstr_t& key) override;
+    bool HasFallbackText(const _bstr_t& key) override;
     void SetLanguageFromFile(const _bstr_t& file, const _bstr_t& lcid, bool keepExisting) override;
     void SetLanguageFromBinaryFile(const _bstr_t& file, bool keepExisting) override;
     void SetLanguageFromString(const _bstr_t& xml, const _bstr_t& lcid, bool keepExisting) override;

@@ -86,6 +86,11 @@ TEST_F(LanguageSupport, KeepsItsTextsWhenALanguageCannotBeLoaded) {
 TEST_F(LanguageSupport, TranslatesBracedAttributes) {
     GetLanguageSupport().SetText(u"TORQUE", u"{0} Nm of {0}");
     EXPECT_EQ(TranslateWithArgument(u"TORQUE", u"7"), u"7 Nm of {0}");
+    const XMLDocumentPtr foreign =
+        GetXMLLoader().LoadFromString(u"<a tag='{P-101}' b='{TORQUE}'/>", false, g_nullNamespaceManager);
+    CTranslator().TranslateAttributeValues(foreign, CTranslator::UnknownKeys::Keep);
+    EXPECT_EQ(foreign->documentElement()->xml(), u"<a tag=\"{P-101}\" b=\"{0} Nm of {0}\"/>");
+
     const XMLDocumentPtr document = GetXMLLoader().LoadFromString(
         u"<a b='{TORQUE}'><c d='{}' e='{TORQUE' f='x{TORQUE}' g='{'/></a>", false, g_nullNamespaceManager);
     CTranslator().TranslateAttributeValues(document);
