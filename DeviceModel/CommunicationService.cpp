@@ -155,7 +155,9 @@ void CCommunicationService::ReadRelatedParameters(const CPrimitiveParameter& uni
 }
 
 void CCommunicationService::ReportTransferError(std::uint32_t id, bool isRead, const CBaseException& error) {
-    const CParameterBase* const parameter = m_parameters.GetCurrentVirtualMemory().FindParameter(id);
+    // Only parameters with a value have a label.
+    const auto* const parameter =
+        dynamic_cast<CPrimitiveParameter*>(m_parameters.GetCurrentVirtualMemory().FindParameter(id));
     const OLECHAR* const key = isRead ? u"COMMUNICATION_SERVICE_ERROR_READING_PARAM" : u"ERROR_WRITING_PARAM";
     const _bstr_t message = parameter != nullptr
                                 ? FormatText(Translate(key), {Translate(parameter->GetLabel())})
