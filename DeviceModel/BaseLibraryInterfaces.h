@@ -10,6 +10,7 @@ class IDataSetPublisher;
 class IDTMNotification;
 class IDTMStatus;
 class IFunctionInformation;
+class IParameters;
 class IUINotification;
 
 struct CBaseLibraryInterfaces {
@@ -24,4 +25,9 @@ struct CBaseLibraryInterfaces {
     IDTMStatus* status = nullptr;
     IDataSetPublisher* publisher = nullptr;
     const CUserInfo* userInfo = nullptr;
+};
+
+struct CObserveEnvironment {
+    IParameters& parameters;
+    IUINotification& userInterfaces;
 };

@@ -56,7 +56,9 @@ protected:
     virtual std::unique_ptr<IParameterDescriptionBuilder> DoCreateParameterDescriptionBuilder() {
         return nullptr;
     }
-    virtual void Callback_RunInitializers(CDeviceType&) {}
+    virtual void CreateUpDownloadServices(const CUpDownLoadEnvironment& environment);
+    virtual void CreateObserveService(const CObserveEnvironment& environment);
+    virtual void Callback_RunInitializers(CDeviceType*) {}
 
     // Destroyed from the last to the first: each uses only what stands above it.
     CCommonServices m_commonServices;
@@ -80,14 +82,17 @@ protected:
     _bstr_t m_layoutFileName;  // for the UI service that reads its layouts from a file
 
 private:
+    void CreateAll(IDTMNotification& dtmBase, std::int32_t uiServiceKind, const _bstr_t& offlineProgId,
+                   const _bstr_t& onlineProgId);
     void CreateCore(const _bstr_t& offlineProgId, const _bstr_t& onlineProgId);
-    void CreateFDTServices();
+    std::unique_ptr<CVirtualMemory> CreateDataSet(const OLECHAR* name, bool isOnline, const _bstr_t& progId);
+    void CreateFDTServices(IDTMNotification& dtmBase);
     void CreateOperations();
-    void CreateExportService(IDTMNotification& dtmBase);
-    void CreateUIService(std::int32_t kind);
+    void CreateUIService(std::int32_t kind, IDTMNotification& dtmBase);
     void CreateWorkingCopies();
-    void CreateOnlineConsistencyService();
-    // Logs the failure of a step, tells the frame and throws it again.
-    [[noreturn]] void ReportCreationError(const CBaseException& error, const OLECHAR* message,
-                                          const OLECHAR* textKey);
+    void CreateOnlineConsistencyService(IDTMNotification& dtmBase);
+    void LogInfo(const _bstr_t& message) { m_commonServices.GetDeviceModelLogger().LogInfo(message); }
+    // Runs one step of the start-up; its failure is logged and the frame is told.
+    template <class Body>
+    void ReportCreation(const CLocation& here, const OLECHAR* message, const OLECHAR* textKey, Body body);
 };

@@ -23,6 +23,18 @@ decltype(auto) WithLocation(const CLocation& here, Body&& body) {
     }
 }
 
+// The same, but somebody hears of the failure first.
+template <class Report, class Body>
+decltype(auto) WithReport(const CLocation& here, Report&& report, Body&& body) {
+    try {
+        return std::forward<Body>(body)();
+    } catch (...) {
+        const CBaseException error = CurrentException(here);
+        report(error);
+        throw error;
+    }
+}
+
 // Runs the body and returns its failure; the result is not set when there was none.
 template <class Body>
 CBaseException CatchFailure(const CLocation& here, Body&& body) {
