@@ -1,0 +1,131 @@
+// The life cycle of a DTM, and the calls that depend on it. The numbers are those of the tables that say in
+// which states a call is allowed; the data-set state is also stored with the data set.
+#pragma once
+
+#include <cstdint>
+
+enum class DTMState : std::int32_t {
+    Up,
+    NewCreated,
+    NewEnabled,
+    ExistingCreated,
+    Running,
+    Configured,
+    GoingOffline,
+    Online,
+    GoingOnline,
+    Destroyed,
+    CommunicationSet,
+    Zombie,
+};
+
+// What the DTM or its channels are called for, named after the interface and its method.
+enum class DTMCondition : std::int32_t {
+    IPersistInitNew,
+    IPersistLoad,
+    IPersistSave,
+    IDtmEnvironment,
+    IDtmInitNew,
+    IDtmConfig,
+    IDtmSetCommunication,
+    IDtmReleaseCommunication,
+    IDtmPrepareToDelete,
+    IDtmPrepareToRelease,
+    IDtmSetLanguage,
+    IDtmInvokeFunctionRequest,
+    IDtmPrepareToReleaseCommunication,
+    IDtmPrivateDialogEnabled,
+    IDtmGetFunctions,
+    IDtmActiveXInformation,
+    IDtmApplication,
+    IDtmChannel,
+    IDtmDocumentation,
+    IDtmDiagnosis,
+    IDtmInformation,
+    IDtmImportExport,
+    IDtmOnlineDiagnosis,
+    IDtmOnlineParameter,
+    IDtmParameter,
+    IFdtCommunicationEvents,
+    IFdtEvents,
+    IFdtChannel,
+    IFdtChannelActiveXInformation,
+    IFdtChannelSubTopologyOnAddChild,
+    IFdtChannelSubTopologyOnRemoveChild,
+    IFdtChannelSubTopologyScanRequest,
+    IFdtChannelSubTopologyValidateAddChild,
+    IFdtChannelSubTopologyValidateRemoveChild,
+    IFdtCommunicationAbort,
+    IFdtCommunicationConnectRequest,
+    IFdtCommunicationDisconnectRequest,
+    IFdtCommunicationTransactionRequest,
+    IFdtCommunicationGetSupportedProtocols,
+    IFdtCommunicationSequenceBegin,
+    IFdtCommunicationSequenceStart,
+    IFdtCommunicationSequenceEnd,
+    IFdtFunctionBlockData,
+    IDtm2Environment2,
+    IDtm2SetSystemGuiLabel,
+    IDtmInformation2,
+    IDtmHardwareIdentification,
+    IFdtCommunicationEvents2,
+    IFdtChannelSubTopology2SetChildrenAddresses,
+    IFdtChannelScanScanRequest,
+    IFdtChannelScanCancelAction,
+    IDtmSingleInstanceDataAccessGetItemList,
+    IDtmSingleInstanceDataAccessRead,
+    IDtmSingleInstanceDataAccessWrite,
+    IDtmSingleDeviceDataAccessCancelRequest,
+    IDtmSingleDeviceDataAccessItemListRequest,
+    IDtmSingleDeviceDataAccessReadRequest,
+    IDtmSingleDeviceDataAccessWriteRequest,
+};
+
+// What the DTM calls the frame for.
+enum class FdtFrameMethod : std::int32_t {
+    IFdtContainerGetXMLSchemaPath,
+    IFdtContainerLockDataSet,
+    IFdtContainerSaveRequest,
+    IFdtContainerUnlockDataSet,
+    IDtmEventsOnApplicationClosed,
+    IDtmEventsOnDownloadFinished,
+    IDtmEventsOnErrorMessage,
+    IDtmEventsOnFunctionChanged,
+    IDtmEventsOnChannelFunctionChanged,
+    IDtmEventsOnInvokedFunctionFinished,
+    IDtmEventsOnNavigation,
+    IDtmEventsOnOnlineStateChanged,
+    IDtmEventsOnParameterChanged,
+    IDtmEventsOnPreparedToRelease,
+    IDtmEventsOnPreparedToReleaseCommunication,
+    IDtmEventsOnPrint,
+    IDtmEventsOnProgress,
+    IDtmEventsOnScanResponse,
+    IDtmEventsOnUploadFinished,
+    IDtmAuditTrailEvents,
+    IFdtActiveX,
+    IFdtActiveX2,
+    IFdtBulkData,
+    IFdtDialog,
+    IFdtTopology,
+    IDtmSingleDeviceDataAccessEventsOnItemListResponse,
+    IDtmSingleDeviceDataAccessEventsOnDeviceItemListChanged,
+    IDtmSingleDeviceDataAccessEventsOnReadResponse,
+    IDtmSingleDeviceDataAccessEventsOnWriteResponse,
+    IDtmSingleInstanceDataAccessEvents,
+};
+
+enum class FdtVersion : std::int32_t { Fdt_1_2, Fdt_1_2_1 };
+
+// Any other stored number counts as Default.
+enum class DataSetState : std::int32_t { Default, ValidModified, InvalidModified, AllDataLoaded };
+
+// What the device-specific DTM can be told of while it runs.
+enum class LibraryNotification : std::int32_t {
+    StateChanged = 1,
+    ImportBegins,
+    ImportEnded,
+    ExportBegins,
+    ExportEnded,
+    AuxiliaryTextSet,
+};

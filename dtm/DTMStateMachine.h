@@ -1,0 +1,29 @@
+// Guards the life cycle of one DTM object.
+#pragma once
+
+#include <atomic>
+
+#include "dtm/StateTracker.h"
+
+class CDTMStateMachine {
+public:
+    DTMState GetState() const { return m_state; }
+    bool IsConditionFulfilled(DTMCondition condition) const;
+    bool IsTransitionAllowed(DTMState state) const;
+    bool IsCommunicationSet() const { return IsCommunicationSetState(m_state); }
+    CStateTracker& GetStateTracker() { return m_tracker; }
+
+    // Throws when the move is not allowed; no state may be left for itself. Observers are told afterwards.
+    void SetState(DTMState state, bool force = false, const _bstr_t& reason = {});
+    // The same, but a state that is already there is fine. True when this call made the move.
+    bool EnterState(DTMState state, bool force, const _bstr_t& reason);
+
+    static bool IsCommunicationSetState(DTMState state);
+    static _bstr_t GetStateName(DTMState state);
+    static _bstr_t GetConditionName(DTMCondition condition);
+
+private:
+    std::atomic<DTMState> m_state = DTMState::Up;  // changes under the lock only
+    std::mutex m_lock;
+    CStateTracker m_tracker;
+};

@@ -1,0 +1,33 @@
+// Tells the frame and the open user controls when the connection to the device changes.
+#pragma once
+
+#include <vector>
+
+#include "dtm/IContainerServices.h"
+#include "dtm/IDTMStatus.h"
+#include "dtm/StateTracker.h"
+
+class CUIManager;
+
+class COnlineStateObserver : public IStateObserver {
+public:
+    COnlineStateObserver(CStateTracker& tracker, IContainerServices& container, IDTMStatus& status,
+                         CUIManager& uiManager)
+        : m_tracker(tracker), m_container(container), m_status(status), m_uiManager(uiManager) {}
+
+    void Initialize();
+    void Unregister();
+    void OnStateChanged(DTMState previous, DTMState current, const _bstr_t& reason) override;
+
+private:
+    void UseIDtmEvents(DTMState previous, DTMState current);
+    void UseIDtmEvents2(DTMState previous, DTMState current, const _bstr_t& reason);
+    static _bstr_t GetFdtStateName(DTMState state);
+    static _bstr_t MakeTransitionDocument(DTMState previous, DTMState current, const _bstr_t& reason);
+
+    CStateTracker& m_tracker;
+    IContainerServices& m_container;
+    IDTMStatus& m_status;
+    CUIManager& m_uiManager;
+    std::vector<std::uint32_t> m_cookies;
+};

@@ -1,0 +1,105 @@
+// The DTM's data set: the bytes that the frame keeps for it, and the lock on them.
+#pragma once
+
+#include "dtm/IContainerServices.h"
+#include "dtm/IDTMBaseCallback.h"
+#include "dtm/IDTMNotification.h"
+#include "dtm/IModelServices.h"
+#include "dtm/InternalPersistenceAdapter.h"
+#include "foundation/Persistence.h"
+#include "foundation/Repository.h"
+#include "foundation/Threading.h"
+
+class CStorageHeader {
+public:
+    static constexpr std::uint32_t CURRENT_VERSION = 4;
+
+    void Write(CStreamWrapper& stream, std::uint32_t objectCount);
+    // Version 0 when the stream does not begin with a header; it then stands where it stood.
+    void Read(CStreamWrapper& stream);
+    std::uint32_t GetVersion() const { return m_version; }
+    std::uint32_t GetObjectCount() const { return m_objectCount; }
+
+private:
+    std::uint32_t m_version = CURRENT_VERSION;
+    std::uint32_t m_objectCount = 0;
+};
+
+// Locks in this order: the data-set lock, then the content lock. The frame may be called, and may call back,
+// with the data-set lock held; never with the content lock.
+class CPersistenceManager : public IDataSetPublisher {
+public:
+    CPersistenceManager(IDTMStatus& status, IDTMNotification& notification, IContainerServices& container,
+                        IDTMBaseCallback& callback, IInternalPersistenceAdapter& adapter);
+    ~CPersistenceManager() override;
+    CPersistenceManager(const CPersistenceManager&) = delete;
+    CPersistenceManager& operator=(const CPersistenceManager&) = delete;
+
+    // Objects are stored and loaded in the order in which they were registered. They must outlive this one.
+    void RegisterPersistenceObject(IPersistence& object);
+    CRepository& GetRepository() { return m_repository; }
+
+    // Levels are counted; the frame is asked for the first one. The last one stays with the DTM until the
+    // frame has saved what changed. CDataSetLock does both.
+    bool LockDataSet();
+    void UnlockDataSet();
+    void SetLockedExternally(bool locked);
+    // Gives a lock that is still held back to the frame, saved or not: for a DTM that goes.
+    void GiveBackLock();
+
+    // Writes the data set anew when something changed, and asks the frame to save it.
+    void Publish(bool requestSave, bool force) override;
+    bool IsDirty();
+    void SetDirty() override;
+    std::uint32_t GetSizeMax();
+
+    void Load(const ComPtr<IStream>& stream);
+    void Save(const ComPtr<IStream>& stream, bool clearDirty);
+
+private:
+    bool HoldsLock();
+    bool ExecuteLock();
+    void ExecuteUnlock();
+    bool IsModified();
+    void WriteDataSet();
+    void WriteToStream(const ComPtr<IStream>& stream, bool clearDirty);
+    void HandleReadStream(const ComPtr<IStream>& stream);
+    void Notify(LibraryNotification notification);
+
+    IDTMStatus& m_status;
+    IDTMNotification& m_notification;
+    IContainerServices& m_container;
+    IDTMBaseCallback& m_callback;
+    IInternalPersistenceAdapter& m_adapter;
+
+    Threading::CLogicalThreadLock m_dataSetLock;
+    std::uint32_t m_lockCount = 0;
+    bool m_isUnlockDeferred = false;  // only while the count is 1
+    bool m_isLockedExternally = false;
+
+    CRITICAL_SECTION m_contentLock;
+    std::vector<IPersistence*> m_objects;
+    CRepository m_repository;
+    bool m_isDirty = true;       // the frame has not saved the data set yet
+    bool m_mustRewrite = false;  // a publication failed after objects had counted as stored
+    ComPtr<IStream> m_dataSet;   // as last published or loaded
+    std::uint32_t m_savedSize = 0;
+};
+
+// One level of the data-set lock for one scope; false when the frame refused it.
+class CDataSetLock {
+public:
+    explicit CDataSetLock(CPersistenceManager& manager)
+        : m_manager(manager), m_isHeld(manager.LockDataSet()) {}
+    ~CDataSetLock() {
+        if (m_isHeld)
+            m_manager.UnlockDataSet();
+    }
+    CDataSetLock(const CDataSetLock&) = delete;
+    CDataSetLock& operator=(const CDataSetLock&) = delete;
+    explicit operator bool() const { return m_isHeld; }
+
+private:
+    CPersistenceManager& m_manager;
+    const bool m_isHeld;
+};

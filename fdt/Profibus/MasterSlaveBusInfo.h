@@ -1,0 +1,19 @@
+#pragma once
+
+#include "fdt/BusInformation.h"
+
+// The bus information of a PROFIBUS device.
+class CMasterSlaveBusInfo : public CBusInformation {
+public:
+    void Parse(const _bstr_t& text) override;
+    _bstr_t GetXML() override;
+    bool IsEqual(CBusInformation& other) override;
+    std::unique_ptr<CBusInformation> Clone() const override;
+    std::uint8_t GetBusAddress() const;
+
+private:
+    _bstr_t m_busAddress;
+    _bstr_t m_busMasterConfigurationPart;
+    _bstr_t m_readAccess;
+    _bstr_t m_writeAccess;
+};

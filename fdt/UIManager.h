@@ -1,0 +1,65 @@
+// The DTM's open user controls, and the events that reach them.
+#pragma once
+
+#include <vector>
+
+#include "dtm/IContainerServices.h"
+#include "dtm/IDTMNotification.h"
+#include "dtm/IModelServices.h"
+#include "fdt/CompanionInterfaces.h"
+#include "fdt/UIEvents.h"
+#include "foundation/Activities.h"
+#include "foundation/WorkerQueue.h"
+
+class IFunction;
+
+class CUIManager : public IUINotification {
+public:
+    // The threads of this object count as activities of the DTM.
+    CUIManager(IContainerServices& container, IDTMNotification& notification, CActivities& activities);
+    ~CUIManager() override;
+    CUIManager(const CUIManager&) = delete;
+    CUIManager& operator=(const CUIManager&) = delete;
+
+    void Initialize();
+    // Closes every control and ends the delivery of events, for good. Does nothing the second time.
+    void Shutdown();
+
+    // The text is the control's ProgID, alone or followed by ".", a function id and "=FunctionId".
+    void RegisterControl(const _bstr_t& progId, const _bstr_t& controlId,
+                         const ComPtr<IUserControl>& control);
+    void UnregisterControl(const _bstr_t& controlId);
+    bool HasOpenControls();
+    bool IsControlOpen(const _bstr_t& progId, std::int32_t functionId);
+
+    // Events are delivered later, on a thread of their own, in the order in which they were sent.
+    void NotifyAll(std::int32_t eventId, const _bstr_t& text) override;
+    void NotifyControl(const _bstr_t& progId, std::int32_t eventId, const _bstr_t& text) override;
+
+    bool OpenUserInterface(const IFunction& function);
+    // The frame is asked on another thread, so that a control may ask for its own end.
+    bool RequestCloseActiveX(const _bstr_t& controlId);
+
+private:
+    struct RegisteredUserControl {
+        DWORD cookie = 0;  // in the global interface table; 0 for a control without interface
+        _bstr_t controlId;
+        _bstr_t progId;
+    };
+    struct Notification {
+        DWORD cookie;
+        std::int32_t eventId;
+        _bstr_t text;
+    };
+
+    void CloseAll();
+    void Deliver(const Notification& notification);
+
+    IContainerServices& m_container;
+    IDTMNotification& m_notification;
+    CActivities& m_activities;
+    std::mutex m_lock;
+    std::vector<RegisteredUserControl> m_controls;
+    bool m_isClosing = false;
+    Threading::CWorkerQueue<Notification> m_queue;
+};

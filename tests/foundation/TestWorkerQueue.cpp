@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include <future>
+#include <vector>
+
+#include "foundation/Activities.h"
+#include "foundation/WorkerQueue.h"
+
+using Threading::CWorkerQueue;
+
+namespace {
+
+class ThreadsWorkerQueue : public testing::Test {
+protected:
+    // The first request, 0, holds the thread until Release.
+    void Start() {
+        queue.Start([this](const int& request) {
+            if (request == 0) {
+                isHolding.set_value();
+                released.get_future().wait();
+            }
+            handled.push_back(request);
+        });
+    }
+    void Hold() {
+        Post(0);
+        isHolding.get_future().wait();
+    }
+    void Release() { released.set_value(); }
+    bool Post(int request) { return queue.Post(std::make_unique<int>(request)); }
+    bool PostFront(int request) { return queue.PostFront(std::make_unique<int>(request)); }
+
+    std::promise<void> isHolding;
+    std::promise<void> released;
+    std::vector<int> handled;
+    CWorkerQueue<int> queue;
+};
+
+}  // namespace
+
+TEST_F(ThreadsWorkerQueue, StopFinishesWhatIsWaitingInItsOrder) {
+    EXPECT_FALSE(Post(1));
+    Start();
+    Hold();
+    EXPECT_TRUE(Post(3) && Post(4) && PostFront(2) && PostFront(1));
+    EXPECT_EQ(queue.Flush([](int request) { return request == 3; }), 1u);
+    Release();
+    queue.Stop(false);
+    EXPECT_EQ(handled, (std::vector{0, 1, 2, 4}));
+    EXPECT_FALSE(Post(5));
+}
+
+TEST_F(ThreadsWorkerQueue, PausesBetweenRequests) {
+    Start();
+    Hold();
+    Post(1);
+    queue.Pause();
+    Release();
+    while (!queue.IsPaused())
+        Sleep(1);
+    EXPECT_EQ(handled, std::vector{0});
+    Post(2);  // the queue is not empty, so the pause goes on
+    EXPECT_TRUE(queue.IsPaused());
+    queue.Stop(true);
+    EXPECT_EQ(handled, (std::vector{0, 1, 2}));
+}
+
+TEST_F(ThreadsWorkerQueue, AFailingRequestDoesNotEndTheThread) {
+    queue.Start([this](int request) {
+        if (request == 1)
+            throw _com_error(E_FAIL);
+        handled.push_back(request);
+    });
+    Post(1);
+    Post(2);
+    queue.Stop(false);
+    EXPECT_EQ(handled, std::vector{2});
+}
+
+TEST_F(ThreadsWorkerQueue, CanBeStoppedByTwoThreadsAndStartedAgain) {
+    Start();
+    Hold();
+    const auto other = std::async(std::launch::async, [this] { queue.Stop(false); });
+    Release();
+    queue.Stop(false);
+    other.wait();
+    queue.Start([this](int request) { handled.push_back(request); });
+    EXPECT_TRUE(Post(7));
+    queue.Stop(false);
+    EXPECT_EQ(handled, (std::vector{0, 7}));
+}
+
+TEST(ThreadsActivities, TheLastOneToLeaveRunsTheAction) {
+    CActivities activities;
+    auto first = std::make_unique<CActivities::Activity>(activities);
+    const auto second = std::make_unique<CActivities::Activity>(*first);
+    bool isDone = false;
+    activities.WhenIdle([&] { isDone = true; });
+    first.reset();
+    EXPECT_FALSE(isDone || activities.IsIdle());
+}
+
+TEST(ThreadsActivities, WaitsForThreads) {
+    CActivities activities;
+    bool isDone = false;
+    const HANDLE thread = CreateThread(
+        [&isDone, activity = CActivities::Activity(activities)] {
+            Sleep(20);
+            isDone = true;
+            return 0u;
+        },
+        nullptr);
+    activities.WaitUntilIdle();
+    EXPECT_TRUE(isDone);
+    WaitForSingleObject(thread, INFINITE);
+    CloseHandle(thread);
+}
