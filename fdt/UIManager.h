@@ -15,7 +15,7 @@ class IFunction;
 
 class CUIManager : public IUINotification {
 public:
-    // The threads of this object count as activities of the DTM.
+    // Every event and every close request on its way counts as an activity of the DTM.
     CUIManager(IContainerServices& container, IDTMNotification& notification, CActivities& activities);
     ~CUIManager() override;
     CUIManager(const CUIManager&) = delete;
