@@ -38,12 +38,8 @@ private:
     std::int32_t GetParameterType(CParameterBase* parameter);
     void DescribeParameter(IVirtualMemory& dataSet, CParameterBase& parameter, bool enabled,
                            CXMLDocumentWriter& writer);
-    void DescribePrimitive(IVirtualMemory& dataSet, CPrimitiveParameter& parameter,
-                           CXMLDocumentWriter& writer);
+    void DescribePrimitive(CPrimitiveParameter& parameter, bool isOnline, CXMLDocumentWriter& writer);
     void DescribeType(CPrimitiveParameter& parameter, CXMLDocumentWriter& writer);
-    void DescribeNumber(CNumericParameter& parameter, CXMLDocumentWriter& writer);
-    void DescribeChoices(CEnumParameter& parameter, CXMLDocumentWriter& writer);
-    void DescribeBits(CBitEnumParameter& parameter, CXMLDocumentWriter& writer);
 
     std::atomic<std::uint32_t> m_valueAgeLimit = DEFAULT_VALUE_AGE_LIMIT;
 };

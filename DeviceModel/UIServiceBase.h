@@ -40,7 +40,9 @@ protected:
     CRITICAL_SECTION m_lock;
 
 private:
-    void ExecutePreEditAction(std::int32_t dataSet, const _bstr_t& tag);
+    void LogError(const _bstr_t& message, const _bstr_t& details = {});
+    void LogMissingBuilder(const OLECHAR* operation, const OLECHAR* builder);
+    _bstr_t EnterValue(std::int32_t dataSet, std::uint32_t parameterId, const _bstr_t& value);
 
     std::unique_ptr<CViewBuilder> m_viewBuilder;
     std::unique_ptr<IParameterDescriptionBuilder> m_descriptionBuilder;

@@ -13,6 +13,7 @@ public:
     // "ViewData".
     _bstr_t GetViewData(IVirtualMemory& dataSet, IParameterDescriptionBuilder& descriptions,
                         const _bstr_t& controlList);
+    _bstr_t GetViewDataEx(const _bstr_t& /*layout*/, std::int32_t /*viewId*/) { return {}; }
 
 private:
     void DescribeControl(IVirtualMemory& dataSet, IParameterDescriptionBuilder& descriptions,

@@ -201,7 +201,8 @@ _bstr_t TranslateWithArgument(const _bstr_t& key, const _bstr_t& value) {
     return CStringUtilities::ReplaceFirst(Translate(key), u"{0}", value);
 }
 
-void CTranslator::TranslateAttributeValues(const XMLDocumentPtr& document, UnknownKeys unknownKeys) {
+void CTranslator::TranslateAttributeValues(const XMLDocumentPtr& document, UnknownKeys unknownKeys,
+                                           const _bstr_t& exceptedName) {
     if (!document)
         throw CBaseException(CLocation("CTranslator::TranslateAttributeValues"),
                              ERROR_INVALID_FUNCTION_ARGUMENT);
@@ -209,7 +210,8 @@ void CTranslator::TranslateAttributeValues(const XMLDocumentPtr& document, Unkno
     for (const XMLNodePtr attribute : document->selectNodes(u"//@*")) {
         const _bstr_t value = attribute->text();
         const std::u16string_view text = value;
-        if (text.size() < 2 || text.front() != u'{' || text.back() != u'}')
+        if (text.size() < 2 || text.front() != u'{' || text.back() != u'}' ||
+            attribute->nodeName() == exceptedName)
             continue;
         const _bstr_t key = text.substr(1, text.size() - 2);
         if (unknownKeys == UnknownKeys::Mark || language.HasText(key) || language.HasFallbackText(key))

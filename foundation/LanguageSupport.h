@@ -31,6 +31,7 @@ class CTranslator {
 public:
     // Documents from outside may hold values in braces that are no keys: those can be kept.
     enum class UnknownKeys { Mark, Keep };
-    void TranslateAttributeValues(const XMLDocumentPtr& document,
-                                  UnknownKeys unknownKeys = UnknownKeys::Mark);
+    // Attributes with the excepted name stay as they are.
+    void TranslateAttributeValues(const XMLDocumentPtr& document, UnknownKeys unknownKeys = UnknownKeys::Mark,
+                                  const _bstr_t& exceptedName = {});
 };
