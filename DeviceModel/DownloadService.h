@@ -6,7 +6,7 @@
 class CDownloadService : public CTransferService {
 public:
     explicit CDownloadService(const CUpDownLoadEnvironment& environment)
-        : CTransferService(environment, u"DOWNLOAD_SERVICE_PROGRESS") {}
+        : CTransferService(environment, {u"DOWNLOAD_SERVICE_PROGRESS", u"Error during download"}) {}
 
     // On the frame's thread, before the download is queued. Asks the user about unapplied edits; false when
     // they are to be kept.
@@ -15,7 +15,13 @@ public:
     TransferResult PerformDownloadToDevice() { return Perform(); }
 
 protected:
+    virtual void OnBeforeDownload() {}
+
+    void BeforeTransfer() override { OnBeforeDownload(); }
     void TransferParameter(std::uint32_t id) override;
     _bstr_t FormatParameterError(std::uint32_t id) const override;
     void PublishDataSet(TransferResult result) override;
+
+private:
+    bool NamesUnitOfDownload(std::uint32_t id) const;
 };

@@ -32,12 +32,14 @@ public:
     void SetReadMode(std::int32_t mode) { m_readMode = mode; }
 
 private:
-    void ReadDataSet();
-    std::vector<std::uint32_t> GetParametersToRead();
-    void CheckAbort();
+    // False when it was aborted.
+    bool ReadDataSet();
+    std::vector<std::uint32_t> GetParameterList();
+    std::vector<std::uint32_t> SelectNeededReads(const std::vector<std::uint32_t>& ids);
+    void ApplyReadValues(const std::vector<std::uint32_t>& edited);
     void SignalStart();
-    void SignalProgress(std::uint32_t percentage);
-    void SignalEnd(bool succeeded);
+    void SignalProgress(const _bstr_t& title, std::int32_t percentage);
+    void SignalEnd(const _bstr_t& result);
 
     ICommunication& m_communication;
     IVirtualMemory& m_dataSet;

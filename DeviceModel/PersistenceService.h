@@ -36,9 +36,10 @@ private:
     void SaveData(const XMLDocumentPtr& document);
     void ReadData(const XMLDocumentPtr& document);
     // Throws for an image whose length is not that of the data set.
-    CBinaryBuffer ReadImage(const XMLDocumentPtr& document, const _bstr_t& path, std::int32_t kind);
+    CBinaryBuffer ReadImage(const XMLDocumentPtr& document, const _bstr_t& path, IVirtualMemory& dataSet);
     void SaveAdditionalData(const XMLDocumentPtr& document);
     void ReadAdditionalData(const XMLDocumentPtr& document);
+    void ReportError(const OLECHAR* textKey, const _bstr_t& message);
 
     ICommonServices& m_services;
     IParameters& m_parameters;

@@ -23,8 +23,13 @@ public:
     void Cancel() { m_isCancelRequested = true; }
 
 protected:
-    CTransferService(const CUpDownLoadEnvironment& environment, const OLECHAR* progressKey)
-        : m_environment(environment), m_progressKey(progressKey) {}
+    struct Texts {
+        const OLECHAR* progressKey;
+        const OLECHAR* parameterError;  // the title of its log record
+    };
+
+    CTransferService(const CUpDownLoadEnvironment& environment, const Texts& texts)
+        : m_environment(environment), m_texts(texts) {}
 
     // A cancel request that came after the last transfer must not end the next one.
     void ClearStaleCancel();
@@ -33,7 +38,7 @@ protected:
     void ReportProgress(std::int32_t percentage);
 
     // The steps in which the two directions differ, in their order.
-    virtual void BeforeTransfer() {}
+    virtual void BeforeTransfer() = 0;
     virtual void TransferParameter(std::uint32_t id) = 0;
     virtual _bstr_t FormatParameterError(std::uint32_t id) const = 0;
     virtual void AfterSuccess() {}
@@ -44,9 +49,12 @@ protected:
     CUpDownLoadEnvironment m_environment;
 
 private:
+    void ReportWrongDevice();
+    TransferResult TransferDataSet();
     void TransferParameters();
+    void TransferOrExplain(std::uint32_t id);
 
-    const OLECHAR* const m_progressKey;
+    const Texts m_texts;
     std::vector<std::uint32_t> m_parameterIds;
     _bstr_t m_invokeId;
     std::atomic<bool> m_isCancelRequested = false;

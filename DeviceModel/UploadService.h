@@ -9,7 +9,7 @@
 class CUploadService : public CTransferService {
 public:
     explicit CUploadService(const CUpDownLoadEnvironment& environment)
-        : CTransferService(environment, u"UPLOAD_SERVICE_PROGRESS") {}
+        : CTransferService(environment, {u"UPLOAD_SERVICE_PROGRESS", u"Error during upload"}) {}
 
     // On the frame's thread, before the upload is queued.
     bool PrepareUpload();
@@ -17,6 +17,8 @@ public:
     TransferResult PerformUploadFromDevice() { return Perform(); }
 
 protected:
+    virtual void OnBeforeUpload() {}
+
     void BeforeTransfer() override;
     void TransferParameter(std::uint32_t id) override;
     _bstr_t FormatParameterError(std::uint32_t id) const override;
@@ -33,5 +35,5 @@ private:
     void SaveDataSetBuffers();
     void RestoreDataSetBuffers();
 
-    std::optional<Backup> m_backup;  // of the running upload only
+    std::optional<Backup> m_backup;  // of the last upload
 };

@@ -1,0 +1,98 @@
+#include "DeviceModel/OnlineConsistencyService.h"
+
+#include <algorithm>
+
+#include "DeviceModel/PrimitiveParameter.h"
+#include "foundation/CatchLadder.h"
+#include "foundation/Conversions.h"
+#include "foundation/LanguageSupport.h"
+
+namespace {
+
+enum ConsistencyNotice : std::int32_t {
+    NOTICE_PROGRESS = 140,
+    NOTICE_STARTED = 141,
+    NOTICE_ENDED = 142,
+};
+
+}  // namespace
+
+bool COnlineConsistencyService::CreateConsistentOnlineDataSet() {
+    bool completed = false;
+    const CBaseException failure = CatchFailure("COnlineConsistencyService::CreateConsistentOnlineDataSet",
+                                                [&] { completed = ReadDataSet(); });
+    if (!completed) {
+        if (ICommunicationOptimizer* const optimizer = m_communication.GetCommunicationOptimizer())
+            optimizer->ResetReadParameters();
+    }
+    m_isConsistent = completed;
+    SignalEnd(completed ? u"success" : failure.IsSet() ? u"error" : u"canceled");
+    m_isAbortRequested = false;
+    return completed;
+}
+
+bool COnlineConsistencyService::ReadDataSet() {
+    if (m_isAbortRequested)
+        return false;
+    SignalStart();
+    const std::vector<std::uint32_t> edited = m_dataSet.GetModifiedParameters();
+    const std::vector<std::uint32_t> ids = GetParameterList();
+    double count = 0;
+    for (const std::uint32_t id : SelectNeededReads(ids)) {
+        if (m_isAbortRequested)
+            return false;
+        m_communication.ReadParameter(id);
+        SignalProgress(Translate(u"ONLINE_CONSISTENCY_LOADING"),
+                       static_cast<std::int32_t>(++count / static_cast<double>(ids.size()) * 100));
+    }
+    m_dataSet.RunAllUpdaters(UPDATERS_ON_CHANGE);
+    ApplyReadValues(edited);
+    return true;
+}
+
+std::vector<std::uint32_t> COnlineConsistencyService::GetParameterList() {
+    return m_readMode == READ_UPDATED_PARAMETERS ? m_dataSet.GetUpdatedParameters()
+                                                 : m_dataSet.GetReadableParameters();
+}
+
+std::vector<std::uint32_t> COnlineConsistencyService::SelectNeededReads(
+    const std::vector<std::uint32_t>& ids) {
+    ICommunicationOptimizer* const optimizer = m_communication.GetCommunicationOptimizer();
+    if (optimizer == nullptr)
+        return ids;
+    std::vector<std::uint32_t> needed;
+    for (const std::uint32_t id : ids) {
+        if (!optimizer->IsReadNeeded(id))
+            continue;
+        optimizer->MarkParameterRead(id);
+        needed.push_back(id);
+    }
+    return needed;
+}
+
+// An edit that the user has yet to write to the device must not pass for the device's value.
+void COnlineConsistencyService::ApplyReadValues(const std::vector<std::uint32_t>& edited) {
+    const CAutoLock lock(&m_dataSet.GetLock());
+    for (const std::uint32_t id : m_dataSet.GetModifiedParameters()) {
+        if (std::ranges::find(edited, id) == edited.end())
+            m_dataSet.GetPrimitiveParameter(id).GetValueWrapper().CopyWorkingCopyToValues();
+    }
+}
+
+void COnlineConsistencyService::SignalStart() {
+    m_notification.SignalProgress({}, 0, true);
+    m_userInterfaces.NotifyAll(NOTICE_STARTED, {});
+    m_userInterfaces.NotifyAll(NOTICE_PROGRESS, u"0");
+}
+
+void COnlineConsistencyService::SignalProgress(const _bstr_t& title, std::int32_t percentage) {
+    m_notification.SignalProgress(title, percentage, true);
+    m_userInterfaces.NotifyAll(NOTICE_PROGRESS, CConversions::to_string(percentage));
+}
+
+void COnlineConsistencyService::SignalEnd(const _bstr_t& result) {
+    m_userInterfaces.NotifyAll(NOTICE_PROGRESS, u"100");
+    m_notification.SignalProgress({}, 100, true);
+    m_userInterfaces.NotifyAll(NOTICE_ENDED, result);
+    m_notification.SignalProgress({}, 100, false);
+}

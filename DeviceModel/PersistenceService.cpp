@@ -1,0 +1,124 @@
+#include "DeviceModel/PersistenceService.h"
+
+#include "foundation/CatchLadder.h"
+#include "foundation/Conversions.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+
+namespace {
+
+constexpr const OLECHAR* emptyDocument =
+    u"<?xml version=\"1.0\"?><DeviceModel version=\"0\"><OnlineData/><OfflineData/><TestData/>"
+    u"<AdditionalData/></DeviceModel>";
+constexpr const OLECHAR* rootPath = u"/DeviceModel";
+constexpr const OLECHAR* onlinePath = u"/DeviceModel/OnlineData";
+constexpr const OLECHAR* offlinePath = u"/DeviceModel/OfflineData";
+constexpr const OLECHAR* additionalPath = u"/DeviceModel/AdditionalData";
+
+}  // namespace
+
+IPersistence* CPersistenceService::GetAdditionalData(const _bstr_t& key) const {
+    const auto entry = m_additionalData.find(key);
+    return entry != m_additionalData.end() ? entry->second : nullptr;
+}
+
+_bstr_t CPersistenceService::WriteToXML() {
+    _bstr_t text;
+    const CBaseException failure = CatchFailure("CPersistenceService::WriteToXML", [&] {
+        const XMLDocumentPtr document =
+            GetXMLLoader().LoadFromString(emptyDocument, true, g_nullNamespaceManager);
+        SaveData(document);
+        SaveAdditionalData(document);
+        text = document->xml();
+    });
+    if (failure.IsSet())
+        ReportError(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA", u"Error during saving Device Model data.");
+    return text;
+}
+
+void CPersistenceService::ReadFromXML(const _bstr_t& text) {
+    const CBaseException failure = CatchFailure("CPersistenceService::ReadFromXML", [&] {
+        const XMLDocumentPtr document = GetXMLLoader().LoadFromString(text, true, g_nullNamespaceManager);
+        const _bstr_t version = CXMLUtilities::GetAttributeValue(document, rootPath, u"version");
+        if (CConversions::to_ulong(version) != DATA_VERSION) {
+            ReportError(u"PERSISTENCE_SERVICE_ERROR_DATA_VERSION_MISMATCH",
+                        u"Error during loading Device Model data: data version mismatch or invalid data!");
+            return;
+        }
+        ReadData(document);
+        ReadAdditionalData(document);
+    });
+    if (failure.IsSet())
+        ReportError(u"PERSISTENCE_SERVICE_ERROR_LOADING_DATA", u"Error during loading Device Model data.");
+}
+
+void CPersistenceService::ReportError(const OLECHAR* textKey, const _bstr_t& message) {
+    m_notification.SignalError(Translate(textKey));
+    m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, message);
+}
+
+bool CPersistenceService::IsModified() {
+    return m_parameters.IsVirtualMemoryModified(DATA_SET_OFFLINE);
+}
+
+void CPersistenceService::ResetModified() {
+    m_parameters.GetVirtualMemory(DATA_SET_OFFLINE).GetBufferAdministration().ResetModified();
+}
+
+void CPersistenceService::SaveData(const XMLDocumentPtr& document) {
+    CXMLUtilities::SetAttributeValue(document, rootPath, u"version", CConversions::to_string(DATA_VERSION));
+    const auto save = [&](const OLECHAR* path, DataSetKind kind) {
+        const _bstr_t image = m_parameters.GetVirtualMemory(kind).GetBuffer(VALUE_BUFFER)->ToHexText();
+        document->selectSingleNode(path)->setText(image);
+    };
+    const CAutoLock lock(&m_parameters.GetLock());
+    save(onlinePath, DATA_SET_ONLINE);
+    save(offlinePath, DATA_SET_OFFLINE);
+}
+
+void CPersistenceService::ReadData(const XMLDocumentPtr& document) {
+    IVirtualMemory& onlineDataSet = m_parameters.GetVirtualMemory(DATA_SET_ONLINE);
+    IVirtualMemory& offlineDataSet = m_parameters.GetVirtualMemory(DATA_SET_OFFLINE);
+    {
+        const CAutoLock lock(&m_parameters.GetLock());
+        const CBinaryBuffer online = ReadImage(document, onlinePath, onlineDataSet);
+        const CBinaryBuffer offline = ReadImage(document, offlinePath, offlineDataSet);
+        onlineDataSet.GetBufferAdministration().ReplaceBuffers(online, online);
+        offlineDataSet.GetBufferAdministration().ReplaceBuffers(offline, offline);
+    }
+    for (IVirtualMemory* const dataSet : {&onlineDataSet, &offlineDataSet}) {
+        dataSet->RunAllUpdaters(UPDATERS_ON_CHANGE);
+        // What the updaters derived is no edit of the user.
+        dataSet->GetBufferAdministration().ApplyWorkingCopy();
+        dataSet->GetBufferAdministration().ResetModified();
+    }
+}
+
+CBinaryBuffer CPersistenceService::ReadImage(const XMLDocumentPtr& document, const _bstr_t& path,
+                                             IVirtualMemory& dataSet) {
+    const XMLNodePtr element = document->selectSingleNode(path);
+    if (!element)
+        throw CBaseException(CLocation("CPersistenceService::ReadImage"), ERROR_INVALID_XPATH, path);
+    CBinaryBuffer image;
+    image.AssignFromHexText(element->text());
+    if (image.GetLength() != dataSet.GetBuffer(VALUE_BUFFER)->GetLength())
+        throw CBaseException(CLocation("CPersistenceService::ReadImage"), ERROR_INVALID_INDEX, path);
+    return image;
+}
+
+void CPersistenceService::SaveAdditionalData(const XMLDocumentPtr& document) {
+    const XMLNodePtr parent = document->selectSingleNode(additionalPath);
+    for (const auto& [key, object] : m_additionalData) {
+        const XMLElementPtr element = document->createElement(key);
+        element->setAttribute(key, object->WriteToXML());
+        parent->appendChild(element);
+    }
+}
+
+void CPersistenceService::ReadAdditionalData(const XMLDocumentPtr& document) {
+    for (const auto& [key, object] : m_additionalData) {
+        if (const XMLNodePtr element = document->selectSingleNode(additionalPath + (u"/" + key)))
+            object->ReadFromXML(CXMLUtilities::GetAttributeValue(element, u".", key));
+    }
+}

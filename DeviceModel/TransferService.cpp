@@ -1,0 +1,102 @@
+#include "DeviceModel/TransferService.h"
+
+#include <algorithm>
+
+#include "DeviceModel/AutoFlag.h"
+#include "DeviceModel/CommonServices.h"
+#include "DeviceModel/IIdentificationService.h"
+#include "DeviceModel/IParameters.h"
+#include "dtm/IDTMNotification.h"
+#include "dtm/IDTMStatus.h"
+#include "foundation/CatchLadder.h"
+#include "foundation/LanguageSupport.h"
+
+namespace {
+
+constexpr DWORD pauseBeforeTransfer = 20;  // milliseconds
+
+}  // namespace
+
+void CTransferService::RemoveParameter(std::uint32_t id) {
+    const auto found = std::ranges::find(m_parameterIds, id);
+    if (found != m_parameterIds.end())
+        m_parameterIds.erase(found);
+}
+
+bool CTransferService::ContainsParameter(std::uint32_t id) const {
+    return std::ranges::find(m_parameterIds, id) != m_parameterIds.end();
+}
+
+void CTransferService::ClearStaleCancel() {
+    if (!m_isRunning)
+        m_isCancelRequested = false;
+}
+
+void CTransferService::ReportProgress(std::int32_t percentage) {
+    m_environment.notification.SignalProgress(Translate(m_texts.progressKey), percentage, percentage != 100);
+}
+
+void CTransferService::ReportWrongDevice() {
+    ReportProgress(100);
+    m_environment.notification.SignalError(Translate(u"ERROR_CONNECTED_DEVICE"));
+}
+
+TransferResult CTransferService::Perform() {
+    const CAutoFlag running(m_isRunning);
+    ReportProgress(0);
+    TransferResult result = TRANSFER_FAILED;
+    if (m_environment.identificationService.IsExpectedDeviceTypeConnected()) {
+        result = LogFailure("CTransferService::Perform", {}, TRANSFER_FAILED, [this] {
+            const TransferResult transferred = TransferDataSet();
+            PublishDataSet(transferred);
+            return transferred;
+        });
+    } else {
+        ReportWrongDevice();
+    }
+    m_isCancelRequested = false;
+    return result;
+}
+
+TransferResult CTransferService::TransferDataSet() {
+    Sleep(pauseBeforeTransfer);
+    const CDataSetSelection selection(m_environment.parameters, DATA_SET_OFFLINE);
+    TransferResult result = TRANSFER_FAILED;
+    const CBaseException failure = CatchFailure("CTransferService::TransferDataSet", [&] {
+        BeforeTransfer();
+        TransferParameters();
+        if (m_isCancelRequested) {
+            result = TRANSFER_CANCELLED;
+            return;
+        }
+        AfterSuccess();
+        ReportProgress(100);
+        m_environment.status.SetDataSetState(DataSetState::AllDataLoaded);
+        result = TRANSFER_SUCCEEDED;
+    });
+    if (failure.IsSet())
+        LogException(failure);
+    if (result != TRANSFER_SUCCEEDED)
+        AfterBreak(result);
+    return result;
+}
+
+void CTransferService::TransferParameters() {
+    if (m_parameterIds.empty())
+        ReportProgress(50);
+    const double count = static_cast<double>(m_parameterIds.size());
+    for (std::size_t i = 0; i < m_parameterIds.size() && !m_isCancelRequested; ++i) {
+        TransferOrExplain(m_parameterIds[i]);
+        ReportProgress(static_cast<std::int32_t>(static_cast<double>(i) / count * 100));
+    }
+}
+
+void CTransferService::TransferOrExplain(std::uint32_t id) {
+    const CLocation here("CTransferService::TransferOrExplain");
+    const CBaseException failure = CatchFailure(here, [&] { TransferParameter(id); });
+    if (!failure.IsSet())
+        return;
+    m_environment.commonServices.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, m_texts.parameterError,
+                                                            FormatParameterError(id));
+    throw failure;
+}
