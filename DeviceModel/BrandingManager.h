@@ -1,6 +1,7 @@
 // What the DTM is and which device types it serves, as the branding file says.
 #pragma once
 
+#include "foundation/Exception.h"
 #include "platform/XmlDom.h"
 
 // No operation throws: what the file lacks is logged and answered empty. Names are matched exactly. Paths
@@ -25,7 +26,7 @@ public:
     void SetDeviceTypeName(const _bstr_t& deviceType) { m_deviceTypeName = deviceType; }
 
 private:
-    _bstr_t GetPath(const OLECHAR* operation, const _bstr_t& elementPath) const;
+    _bstr_t GetPath(const CLocation& here, const _bstr_t& elementPath) const;
     static _bstr_t GetDeviceTypePath(const _bstr_t& deviceType, const OLECHAR* element);
 
     XMLDocumentPtr m_document;

@@ -27,12 +27,14 @@ protected:
 
 private:
     void WriteExportedVariable(const XMLElementPtr& list, CParameterBase& parameter);
-    // False for a type that is not exported.
-    bool WriteVariantData(const XMLElementPtr& variable, CPrimitiveParameter& parameter);
-    void WriteNumberData(const XMLElementPtr& variable, CNumericParameter& parameter);
+    void WriteVariantData(const XMLElementPtr& variable, CPrimitiveParameter& parameter);
+    void WriteNumberData(const XMLElementPtr& variable, const XMLElementPtr& data,
+                         CNumericParameter& parameter);
     void WriteRanges(const XMLElementPtr& variable, const CNumericParameter& parameter);
-    void WriteEntries(const XMLElementPtr& variant, const CEntryListParameter& parameter);
+    void WriteEntries(const XMLElementPtr& data, const CEntryListParameter& parameter);
     void ReadExportedVariable(const XMLNodePtr& variable);
+    // Both answer false, with the reason, when the value cannot be taken over.
+    bool SetParameter(_bstr_t& message, const XMLNodePtr& variable);
     bool SetParameterFromVariable(_bstr_t& message, CPrimitiveParameter& parameter,
                                   const XMLNodePtr& variable);
 

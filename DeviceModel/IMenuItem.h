@@ -44,11 +44,11 @@ struct CEntryOptions {
 struct _MenuEntry {
     MenuEntryKind kind;
     std::uint32_t id = 0;  // of the parameter or the dialog
-    _bstr_t text;          // caption, text, method name or picture path
-    CEntryOptions options;
+    _bstr_t text = {};     // caption, text, method name or picture path
+    CEntryOptions options = {};
     std::uint32_t bitMask = 0;  // of the one bit that is shown
     bool isHorizontal = true;
-    std::vector<CIndexStep> indexPath;
+    std::vector<CIndexStep> indexPath = {};
 };
 
 class IMenuItem {
@@ -67,7 +67,16 @@ public:
     virtual void SetVisible(bool visible) = 0;
     virtual const std::vector<std::unique_ptr<IMenuItem>>& GetChildren() const = 0;
     virtual const std::vector<const _MenuEntry*>& GetEntries() const = 0;
-    virtual const _MenuEntry* FindEntry(std::uint32_t id) const = 0;
+    virtual const _MenuEntry* FindEntry(std::uint32_t id) const = 0;  // the first one
+    // By place; none outside the list.
+    std::int32_t GetChildCount() const { return static_cast<std::int32_t>(GetChildren().size()); }
+    IMenuItem* GetChild(std::int32_t index) const {
+        return index >= 0 && index < GetChildCount() ? GetChildren()[index].get() : nullptr;
+    }
+    std::int32_t GetEntryCount() const { return static_cast<std::int32_t>(GetEntries().size()); }
+    const _MenuEntry* GetEntry(std::int32_t index) const {
+        return index >= 0 && index < GetEntryCount() ? GetEntries()[index] : nullptr;
+    }
     virtual void SetDoubleColumn(bool doubleColumn) = 0;
     virtual bool IsDoubleColumn() const = 0;
     virtual void SetVerticalDivider(bool divider) = 0;

@@ -9,6 +9,8 @@
 class CBitEnumParameter;
 class CEnumParameter;
 class CLookupService;
+class CNumericParameter;
+class CTabContainerMenuItem;
 
 // Serves one request: the place of the next control belongs to the view that is being written.
 class CLayoutControls {
@@ -23,6 +25,8 @@ public:
                                  const _bstr_t& devicePicture);
 
 private:
+    void BuildTabContainerXml(const CTabContainerMenuItem& container, const XMLNodePtr& parent,
+                              const _bstr_t& devicePicture);
     XMLElementPtr GetView(const IMenuItem& item, const XMLNodePtr& parent);
     void BuildEntryXml(const XMLElementPtr& view, const _MenuEntry& entry);
     void BuildParameterControlXml(const XMLElementPtr& view, const _MenuEntry& entry,
@@ -32,7 +36,8 @@ private:
     void BuildStandardControlXml(const XMLElementPtr& view, const _MenuEntry& entry,
                                  CPrimitiveParameter& parameter, const OLECHAR* element);
     void BuildNumericControlXml(const XMLElementPtr& view, const _MenuEntry& entry,
-                                CPrimitiveParameter& parameter);
+                                CNumericParameter& parameter);
+    void BuildEnumControlXml(const XMLElementPtr& view, const _MenuEntry& entry, CEnumParameter& parameter);
     void BuildBitControlXml(const XMLElementPtr& view, const _MenuEntry& entry, CBitEnumParameter& parameter);
     void BuildOptionControlXml(const XMLElementPtr& view, const _MenuEntry& entry, CEnumParameter& parameter);
     void BuildFloatBarControlXml(const XMLElementPtr& view, const _MenuEntry& entry);

@@ -9,6 +9,8 @@
 #include "DeviceModel/UIServiceBase.h"
 #include "platform/XmlDom.h"
 
+inline constexpr std::int32_t ROOT_ITEM_ID = 999999;
+
 struct _MenuTree {
     _bstr_t progId;
     bool hideNavigation;
@@ -65,12 +67,14 @@ private:
         _bstr_t semanticError;
     };
 
+    bool CanOpen(ItemKind kind) const;
     void OpenItem(ItemKind kind, std::int32_t id, const _bstr_t& label, bool visible,
                   std::int32_t helpContextId);
     void OpenNamedItem(ItemKind kind, std::int32_t id, const _bstr_t& name, const _bstr_t& label,
                        bool visible, std::int32_t helpContextId);
     void OpenNumberedItem(ItemKind kind, const _bstr_t& name, const _bstr_t& label, bool visible);
     void AddEntry(_MenuEntry entry);
+    void AddLayoutEntry(MenuEntryKind kind);
     const _MenuTree* FindMenuTree(const _bstr_t& progId) const;
     static IMenuItem* FindMenuItemById(IMenuItem& item, std::int32_t id, std::uint32_t roles);
 
