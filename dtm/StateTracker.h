@@ -11,7 +11,8 @@
 class IStateObserver {
 public:
     virtual ~IStateObserver() = default;
-    // On the thread that made the move. The reason is not empty when the connection was lost.
+    // On the thread that made the move, or on one that is still telling of an earlier move. The reason is not
+    // empty when the connection was lost.
     virtual void OnStateChanged(DTMState previous, DTMState current, const _bstr_t& reason) = 0;
 };
 
@@ -31,6 +32,9 @@ private:
         DTMState to;
         IStateObserver* observer;
     };
+
+    std::uint32_t Add(const StateObserverEntry& entry);
+    IStateObserver* FindNext(DTMState previous, DTMState current, std::uint32_t& cookie);
 
     std::mutex m_lock;
     std::map<std::uint32_t, StateObserverEntry> m_entries;  // by cookie, which grow in time
