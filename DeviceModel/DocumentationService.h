@@ -33,7 +33,8 @@ public:
     _bstr_t GetDocumentation(const _bstr_t& functionCall, bool online);
     void RequestPrinting(std::int32_t functionId);
 
-    // All of these answer false when the id is taken, or when there is nothing of that id.
+    // All of these answer false when the id is taken, or when there is nothing of that id. Only
+    // AddParameterToSection does not mind a section that is missing.
     bool RegisterFunctionDocumentation(std::int32_t functionId, const _bstr_t& documentation);
     bool UnregisterFunctionDocumentation(std::int32_t functionId) { return m_texts.erase(functionId) != 0; }
     bool RegisterUserInterfaceDocumentation(std::int32_t id, std::int32_t dataSetId, const _bstr_t& title,
@@ -54,13 +55,15 @@ private:
     };
     struct UserInterfaceRun;  // what the walk through one user interface shares
 
+    static std::int32_t GetFunctionIdFromFunctionCall(const _bstr_t& functionCall);
     Registration* FindRegistration(std::int32_t id);
+    CDocumentSection* FindSection(std::int32_t documentationId, std::int32_t sectionId);
     _bstr_t BuildDocumentation(std::int32_t functionId, Registration& registration, bool online);
-    void DocumentSections(CDocumentation& document, const CDMDocumentation& documentation);
+    void DocumentSections(CDocumentation& document, CDMDocumentation& documentation);
     void DocumentUserInterface(CDocumentation& document, std::int32_t functionId, std::int32_t dataSetId,
                                bool online);
     void DocumentNavigationEntry(UserInterfaceRun& run, const XMLNodePtr& entry);
-    bool UploadParametersForOnlinePrinting(const std::vector<std::uint32_t>& ids, IVirtualMemory& dataSet);
+    bool UploadParametersForOnlinePrinting(std::vector<std::uint32_t> ids, IVirtualMemory& dataSet);
     void InsertDocumentVariable(CDocumentation& document, std::uint32_t parameterId, IVirtualMemory& dataSet);
 
     ICommonServices& m_services;

@@ -20,7 +20,10 @@ public:
     // The same, but a state that is already there is fine. True when this call made the move.
     bool EnterState(DTMState state, bool force, const _bstr_t& reason);
 
-    static bool IsCommunicationSetState(DTMState state);
+    static constexpr bool IsCommunicationSetState(DTMState state) {
+        return state == DTMState::GoingOffline || state == DTMState::Online ||
+               state == DTMState::GoingOnline || state == DTMState::CommunicationSet;
+    }
     static _bstr_t GetStateName(DTMState state);
     static _bstr_t GetConditionName(DTMCondition condition);
 

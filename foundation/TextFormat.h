@@ -1,4 +1,5 @@
-// Fills placeholders in texts that come from translations and settings, so that no such text can do harm.
+// Fills texts of the language files, which translators write: no pattern can make it fail or read what was
+// not given.
 #pragma once
 
 #include <initializer_list>
@@ -6,10 +7,8 @@
 
 #include "platform/BStr.h"
 
-using TextArgument = std::variant<std::int32_t, std::uint32_t, double, _bstr_t>;
+using FormatArgument = std::variant<std::int32_t, std::uint32_t, double, _bstr_t>;
 
-// Knows %s %d %i %u %x %f %g %e with flags, width and precision, an l before the letter, and %%. %d shows a
-// number as signed, %u and %x as unsigned, both with 32 bits. A placeholder that is unknown, surplus or of
-// another kind than its argument stays in the text as it is written. Numbers have a decimal point in every
-// locale.
-_bstr_t FormatText(const _bstr_t& pattern, std::initializer_list<TextArgument> arguments);
+// Knows %s %d %i %u %x %X %f %g %G with the flags "-", "+" and "0", width, precision and an "l", and %%.
+// A placeholder without an argument, of another kind than its argument or unknown stays as written.
+_bstr_t FormatText(const _bstr_t& pattern, std::initializer_list<FormatArgument> arguments);

@@ -1,0 +1,335 @@
+#include "DeviceModel/DocumentationService.h"
+
+#include <algorithm>
+#include <array>
+
+#include "DeviceModel/BitEnumParameter.h"
+#include "DeviceModel/EnumParameter.h"
+#include "DeviceModel/IUIService.h"
+#include "DeviceModel/NumericParameter.h"
+#include "dtm/DTMStateMachine.h"
+#include "dtm/IDTMStatus.h"
+#include "fdt/DeviceType.h"
+#include "fdt/Documentation.h"
+#include "foundation/CatchLadder.h"
+#include "foundation/Conversions.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/ProgressTicker.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+
+// What the walk through one user interface shares.
+struct CDocumentationService::UserInterfaceRun {
+    CDocumentation& document;
+    IVirtualMemory& dataSet;
+    const std::int32_t dataSetId;
+    const _bstr_t progId;
+    bool readsDevice;  // until the first failure
+    XMLDocumentPtr navigation{};
+};
+
+namespace {
+
+constexpr DWORD PROGRESS_INTERVAL = 1500;
+
+bool IsOnlineDataSet(std::int32_t dataSetId) {
+    constexpr std::array<std::int32_t, 4> ONLINE_IDS{0, DATA_SET_ONLINE, 4, 11};
+    return std::ranges::find(ONLINE_IDS, dataSetId) != ONLINE_IDS.end();
+}
+
+XMLDocumentPtr LoadLayout(const _bstr_t& text) {
+    return GetXMLLoader().LoadFromString(text, false, g_nullNamespaceManager);
+}
+
+// The tags of the view's controls. Those of buttons and pictures need not be numbers.
+std::vector<std::uint32_t> CollectViewParameterIds(const XMLNodePtr& view) {
+    std::vector<std::uint32_t> ids;
+    for (const XMLNodePtr tag : view->selectNodes(u"./*/@tag"))
+        CatchFailure("CDocumentationService::CollectViewParameterIds",
+                     [&] { ids.push_back(CConversions::to_ulong(tag->text())); });
+    return ids;
+}
+
+XMLNodePtr FindView(const XMLDocumentPtr& layout, const XMLDocumentPtr& navigation, const _bstr_t& viewId) {
+    const _bstr_t view = u"/GenericView[@viewId=" + CXMLUtilities::QuoteForSelection(viewId) + u"]";
+    const XMLNodePtr found = layout->selectSingleNode(u"//ApplicationArea" + view);
+    return found ? found : navigation->selectSingleNode(u"/" + view);
+}
+
+_bstr_t GetBitEnumText(const CBitEnumParameter& parameter) {
+    const std::uint32_t value = parameter.GetValueWrapper().GetUInt32();
+    _bstr_t text;
+    for (const CPossibleEnumValue& entry : parameter.GetEntries()) {
+        if ((entry.value & value) != 0)
+            text += (text.empty() ? _bstr_t() : _bstr_t(u" | ")) + Translate(entry.labelKey);
+    }
+    return text;
+}
+
+_bstr_t GetDisplayText(CPrimitiveParameter& parameter) {
+    if (parameter.IsUserPasswordParameter())
+        return u"***";
+    if (const auto* list = dynamic_cast<const CEnumParameter*>(&parameter))
+        return Translate(list->GetCurrentLabel());
+    if (const auto* bits = dynamic_cast<const CBitEnumParameter*>(&parameter))
+        return GetBitEnumText(*bits);
+    return parameter.GetEngineeringValue();
+}
+
+void InsertRanges(CDocumentation& document, const CPrimitiveParameter& parameter) {
+    const auto* const number = dynamic_cast<const CNumericParameter*>(&parameter);
+    if (number == nullptr || number->HasTypeLimitsRange())
+        return;
+    const std::vector<CNumericRange>& ranges = number->GetRanges();
+    const auto range = std::ranges::find_if(ranges, &CNumericRange::IsBounded);
+    if (range == ranges.end())
+        return;
+    const auto index = static_cast<std::size_t>(range - ranges.begin());
+    document.AddRange(number->GetBoundText(index, false), number->GetBoundText(index, true));
+}
+
+}  // namespace
+
+CDocumentationService::Registration* CDocumentationService::FindRegistration(std::int32_t id) {
+    const auto found = m_registrations.find(id);
+    return found != m_registrations.end() ? &found->second : nullptr;
+}
+
+_bstr_t CDocumentationService::GetDocumentation(std::int32_t functionId, bool online) {
+    const auto text = m_texts.find(functionId);
+    if (text != m_texts.end()) {
+        const CBaseException error = CatchFailure("CDocumentationService::GetDocumentation", [&] {
+            GetXMLLoader().LoadFromString(text->second, true, g_nullNamespaceManager);
+        });
+        if (error.IsSet())
+            m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR,
+                                                  u"Failed to validate user documentation XML");
+        return text->second;
+    }
+
+    Registration* const registration = FindRegistration(functionId);
+    if (registration == nullptr)
+        return {};
+    _bstr_t result;
+    const CBaseException error = CatchFailure("CDocumentationService::GetDocumentation", [&] {
+        result = BuildDocumentation(functionId, *registration, online);
+    });
+    if (error.IsSet()) {
+        LogException(error);
+        m_interfaces.notification->SignalError(Translate(u"DOCUMENTATION_SERVICE_CONSTRUCTING_ERROR"));
+    }
+    return result;
+}
+
+std::int32_t CDocumentationService::GetFunctionIdFromFunctionCall(const _bstr_t& functionCall) {
+    const XMLDocumentPtr document = GetXMLLoader().LoadFromString(functionCall, true, g_nullNamespaceManager);
+    return CConversions::to_long(
+        CXMLUtilities::GetAttributeValue(document, u"//FDTFunctionCall", u"func:functionId"));
+}
+
+_bstr_t CDocumentationService::GetDocumentation(const _bstr_t& functionCall, bool online) {
+    _bstr_t result;
+    CatchFailure("CDocumentationService::GetDocumentation",
+                 [&] { result = GetDocumentation(GetFunctionIdFromFunctionCall(functionCall), online); });
+    return result;
+}
+
+_bstr_t CDocumentationService::BuildDocumentation(std::int32_t functionId, Registration& registration,
+                                                  bool online) {
+    const CDeviceType& type = *m_interfaces.deviceType;
+    _bstr_t title = registration.documentation.GetTitle();
+    if (title.empty())
+        title = type.GetVerInfo_Name() + u" " + type.GetVerInfo_Version();
+    CDocumentation document;
+    document.InitFromTemplate(title, type.GetVerInfo_Name(), type.GetVerInfo_Vendor(),
+                              type.GetVerInfo_Version(), type.GetVerInfo_Date(false), {});
+    if (registration.dataSetId)
+        DocumentUserInterface(document, functionId, *registration.dataSetId, online);
+    else
+        DocumentSections(document, registration.documentation);
+    return document.GetXML();
+}
+
+void CDocumentationService::DocumentSections(CDocumentation& document, CDMDocumentation& documentation) {
+    IVirtualMemory& dataSet = m_parameters.GetVirtualMemory(DATA_SET_OFFLINE);
+    const auto insert = [&](const CDocumentSection& section) {
+        for (const std::uint32_t id : section.parameterIds)
+            InsertDocumentVariable(document, id, dataSet);
+    };
+
+    const std::vector<CDocumentSection>& sections = documentation.GetSections();
+    if (sections.size() == 1) {
+        if (!sections.front().name.empty())
+            CXMLUtilities::SetAttributeValue(document.GetDocument(), u"/FDT/DocumentVariables", u"fdt:name",
+                                             sections.front().name);
+        insert(sections.front());
+        return;
+    }
+    CDocumentSection* const root = documentation.FindSection(CDMDocumentation::ROOT_SECTION);
+    if (root != nullptr && root->name.empty())
+        root->name = u"General";
+    for (const CDocumentSection& section : sections) {
+        document.PushVariableList(section.name);
+        insert(section);
+        document.PopVariableList();
+    }
+}
+
+void CDocumentationService::DocumentUserInterface(CDocumentation& document, std::int32_t functionId,
+                                                  std::int32_t dataSetId, bool online) {
+    const CLocation here("CDocumentationService::DocumentUserInterface");
+    if (m_uiService == nullptr)
+        throw CBaseException(here, ERROR_NOT_INITIALIZED);
+    const bool isOnlineDataSet = IsOnlineDataSet(dataSetId);
+    IFunctionInformation& functions = *m_interfaces.functionManager;
+    UserInterfaceRun run{
+        .document = document,
+        .dataSet = m_parameters.GetVirtualMemory(isOnlineDataSet ? DATA_SET_ONLINE : DATA_SET_OFFLINE),
+        .dataSetId = dataSetId,
+        .progId = functions.FindActiveXProgId(functions.BuildFunctionCall(functionId)),
+        .readsDevice = online && isOnlineDataSet,
+    };
+    run.navigation =
+        LoadLayout(m_uiService->GetLayoutDescription(m_interfaces.userInfo, run.progId, dataSetId));
+
+    // Its end closes the frame's progress display, also after a failure.
+    const std::unique_ptr<CProgressTicker> ticker = CreateProgressTicker();
+    ticker->Initialize(m_interfaces.notification, {}, true);
+    ticker->RunCyclicProgress(PROGRESS_INTERVAL, 1,
+                              Translate(u"DOCUMENTATION_PREPARE_DOCUMENTATION_PROGRESS_TITLE"));
+    for (const XMLNodePtr entry : run.navigation->selectNodes(u"//NavigationArea/Entry"))
+        DocumentNavigationEntry(run, entry);
+}
+
+void CDocumentationService::DocumentNavigationEntry(UserInterfaceRun& run, const XMLNodePtr& entry) {
+    _bstr_t viewId = CXMLUtilities::GetAttributeValue(entry, {}, u"assignedApplicationViewId");
+    if (viewId.empty())
+        viewId = u"0";
+    run.document.PushVariableList(CXMLUtilities::GetAttributeValue(entry, {}, u"label"));
+
+    const auto viewNumber = static_cast<std::int32_t>(CConversions::to_ulong(viewId));
+    const XMLDocumentPtr layout = LoadLayout(
+        m_uiService->GetLayoutDescriptionEx(m_interfaces.userInfo, run.progId, run.dataSetId, viewNumber));
+    if (const XMLNodePtr view = FindView(layout, run.navigation, viewId)) {
+        const std::vector<std::uint32_t> ids = CollectViewParameterIds(view);
+        if (run.readsDevice && CDTMStateMachine::IsCommunicationSetState(m_interfaces.status->GetState()))
+            run.readsDevice = UploadParametersForOnlinePrinting(ids, run.dataSet);
+        for (const std::uint32_t id : ids)
+            InsertDocumentVariable(run.document, id, run.dataSet);
+    }
+
+    for (const XMLNodePtr child : entry->selectNodes(u"./Entry"))
+        DocumentNavigationEntry(run, child);
+    run.document.PopVariableList();
+}
+
+bool CDocumentationService::UploadParametersForOnlinePrinting(std::vector<std::uint32_t> ids,
+                                                              IVirtualMemory& dataSet) {
+    const CDataSetSelection selection(m_parameters, DATA_SET_ONLINE);
+    // Each read command is sent once for all its parameters.
+    if (ICommunicationOptimizer* const optimizer = m_communication.GetCommunicationOptimizer())
+        std::erase_if(ids, [&](std::uint32_t id) {
+            const bool isNeeded = optimizer->IsReadNeeded(id);
+            if (isNeeded)
+                optimizer->MarkParameterRead(id);
+            return !isNeeded;
+        });
+
+    const CBaseException error =
+        CatchFailure("CDocumentationService::UploadParametersForOnlinePrinting", [&] {
+            for (const std::uint32_t id : ids) {
+                const auto* parameter = dynamic_cast<const CPrimitiveParameter*>(dataSet.FindParameter(id));
+                if (parameter != nullptr && parameter->IsDeviceParameter())
+                    m_communication.ReadParameter(id);
+            }
+        });
+    if (!error.IsSet())
+        return true;
+    LogException(error);
+    m_interfaces.notification->SignalError(Translate(u"ERROR_UPLOAD_PRINT"));
+    return false;
+}
+
+void CDocumentationService::InsertDocumentVariable(CDocumentation& document, std::uint32_t parameterId,
+                                                   IVirtualMemory& dataSet) {
+    auto* const parameter = dynamic_cast<CPrimitiveParameter*>(dataSet.FindParameter(parameterId));
+    if (parameter == nullptr || !parameter->IsVisible())
+        return;
+    const CBaseException error = CatchFailure("CDocumentationService::InsertDocumentVariable", [&] {
+        // Value and unit belong together.
+        CAutoLock lock(&dataSet.GetLock());
+        document.AddDocumentVariable(Translate(parameter->GetLabel()), GetDisplayText(*parameter));
+        document.AddUnit(parameter->GetUnitText());
+        InsertRanges(document, *parameter);
+    });
+    if (error.IsSet())
+        m_services.GetDeviceModelLogger().Log(
+            MODEL_LOG_ERROR,
+            u"CDocumentationService::InsertDocumentVariable - failed to create <DocumentVariable> for "
+            u"Parameter");
+}
+
+void CDocumentationService::RequestPrinting(std::int32_t functionId) {
+    const CBaseException error = CatchFailure("CDocumentationService::RequestPrinting", [&] {
+        m_interfaces.functionManager->CheckFunctionAvailable(functionId, true);
+        m_interfaces.notification->SignalPrint(functionId, true);
+    });
+    if (error.IsSet())
+        m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, u"Error requesting printing.",
+                                              error.GetDetails());
+}
+
+bool CDocumentationService::RegisterFunctionDocumentation(std::int32_t functionId,
+                                                          const _bstr_t& documentation) {
+    return m_texts.try_emplace(functionId, documentation).second;
+}
+
+bool CDocumentationService::RegisterUserInterfaceDocumentation(std::int32_t id, std::int32_t dataSetId,
+                                                               const _bstr_t& title,
+                                                               const _bstr_t& rootSectionName) {
+    if (!RegisterDocumentation(id, title, rootSectionName))
+        return false;
+    FindRegistration(id)->dataSetId = dataSetId;
+    return true;
+}
+
+bool CDocumentationService::RegisterDocumentation(std::int32_t id, const _bstr_t& title,
+                                                  const _bstr_t& rootSectionName) {
+    return m_registrations.try_emplace(id, Registration{{title, rootSectionName}, {}}).second;
+}
+
+bool CDocumentationService::AddSection(std::int32_t sectionId, const _bstr_t& name,
+                                       std::int32_t documentationId) {
+    Registration* const registration = FindRegistration(documentationId);
+    return registration != nullptr && registration->documentation.AddSection(sectionId, name);
+}
+
+bool CDocumentationService::RemoveSection(std::int32_t sectionId, std::int32_t documentationId) {
+    Registration* const registration = FindRegistration(documentationId);
+    return registration != nullptr && registration->documentation.RemoveSection(sectionId);
+}
+
+CDocumentSection* CDocumentationService::FindSection(std::int32_t documentationId, std::int32_t sectionId) {
+    Registration* const registration = FindRegistration(documentationId);
+    return registration != nullptr ? registration->documentation.FindSection(sectionId) : nullptr;
+}
+
+bool CDocumentationService::AddParameterToSection(std::uint32_t parameterId, std::int32_t documentationId,
+                                                  std::int32_t sectionId) {
+    if (CDocumentSection* const section = FindSection(documentationId, sectionId))
+        section->parameterIds.push_back(parameterId);
+    return FindRegistration(documentationId) != nullptr;
+}
+
+bool CDocumentationService::RemoveParameterFromSection(std::uint32_t parameterId,
+                                                       std::int32_t documentationId, std::int32_t sectionId) {
+    CDocumentSection* const section = FindSection(documentationId, sectionId);
+    if (section != nullptr)
+        section->RemoveParameter(parameterId);
+    return section != nullptr;
+}
+
+void CDocumentationService::SetRootSectionName(const _bstr_t& name, std::int32_t documentationId) {
+    if (CDocumentSection* const section = FindSection(documentationId, CDMDocumentation::ROOT_SECTION))
+        section->name = name;
+}
