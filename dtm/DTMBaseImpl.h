@@ -23,6 +23,10 @@
 #include "platform/Messages.h"
 #include "platform/Modules.h"
 
+class CChannel;
+template <class C>
+class ComObject;
+
 class CDTMBaseImpl : public IDTMNotification,
                      public IContainerServices,
                      public IFdtInterfaceAccess,
@@ -40,6 +44,7 @@ public:
     // Accepts an object whose Initialize failed. Afterwards every call of the DTM is refused.
     void Terminate();
     bool IsTerminated() const { return m_isTerminated; }
+    bool IsInitialized() const { return m_isCounted; }
 
     CPersistenceManager& GetPersistenceManager() { return m_persistenceManager; }
     CDeviceType& GetDeviceType() { return m_deviceType; }
@@ -81,6 +86,8 @@ public:
     ComPtr<IChannelCollection> GetChannelCollection() override { return m_channels; }
     void ClearChannelCollection() override;
     ComPtr<IFdtChannel> FindChannelByName(const _bstr_t& name);
+    // Empty when the companion library does not serve the class.
+    static ComPtr<IChannelCollection> CreateChannelDictionary();
 
     // IDTMStatus
     void SetState(DTMState state, bool force = false, const _bstr_t& reason = {}) override;
@@ -174,10 +181,16 @@ private:
     // Tells the open user controls one thing about the DTM.
     void AnnounceStatus(const _bstr_t& attribute, const _bstr_t& value);
     void SelfRegistration(HMODULE module);
+    void GiveBackInterfaces();
+    void LeaveProcess();
+
+    // DTMs got by system tag and not given back yet, of all DTMs in the process.
+    static inline std::atomic<int> s_systemTagDTMs = 0;
 
     CActivities m_activities;
     IDTMBaseCallback& m_callback;
     std::atomic<bool> m_isTerminated = false;
+    bool m_isCounted = false;  // among the DTMs of the process
 
     std::atomic<DWORD> m_containerCookie = 0;
     std::atomic<DWORD> m_communicationCookie = 0;
@@ -208,4 +221,5 @@ private:
     CLinkedDTMListImpl m_linkedDTMs;
     COnlineStateObserver m_onlineStateObserver;
     ComPtr<IChannelCollection> m_channels;
+    std::vector<ComPtr<ComObject<CChannel>>> m_ownChannels;  // the frame may hold them longer than the DTM
 };
