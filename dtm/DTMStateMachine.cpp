@@ -141,10 +141,6 @@ bool CDTMStateMachine::IsTransitionAllowed(DTMState state) const {
     return IsMoveAllowed(m_state, state);
 }
 
-bool CDTMStateMachine::IsCommunicationSetState(DTMState state) {
-    return Contains(withCommunication, state);
-}
-
 _bstr_t CDTMStateMachine::GetStateName(DTMState state) {
     const State* const row = Find(states, state);
     return row != nullptr ? row->name : u"?Unknown State?";
