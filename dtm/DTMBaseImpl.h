@@ -181,7 +181,6 @@ private:
     // Tells the open user controls one thing about the DTM.
     void AnnounceStatus(const _bstr_t& attribute, const _bstr_t& value);
     void SelfRegistration(HMODULE module);
-    void GiveBackInterfaces();
     void LeaveProcess();
 
     // DTMs got by system tag and not given back yet, of all DTMs in the process.

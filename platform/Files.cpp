@@ -202,6 +202,10 @@ _bstr_t GetUserDataFolder() {
     return home.empty() ? _bstr_t() : DrivePath(fs::path(home) / ".local" / "share");
 }
 
+_bstr_t GetSystemFolder() {
+    return DrivePath("/usr/local/lib");
+}
+
 DWORD ReadWholeFile(const _bstr_t& path, std::string& content) {
     content.clear();
     // Without blocking, so that a path to a pipe or a device cannot stop the caller.

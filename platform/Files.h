@@ -32,6 +32,8 @@ std::vector<FileEntry> ListFolder(const _bstr_t& folder);
 bool CreateFolder(const _bstr_t& folder);
 // Where programs keep the current user's data; empty when there is no such place.
 _bstr_t GetUserDataFolder();
+// Where the libraries lie that all programs share.
+_bstr_t GetSystemFolder();
 
 // Replaces the content. Returns 0 or the system's error number (2: no such file, 5: not readable,
 // 8: 4 GiB or more).
