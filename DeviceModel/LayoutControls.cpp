@@ -7,7 +7,6 @@
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/Paths.h"
 #include "foundation/XMLUtilities.h"
 
 namespace {
@@ -22,17 +21,11 @@ _bstr_t Number(std::uint32_t value) {
 
 // Keys in braces are translated together, when the document is complete.
 _bstr_t KeyInBraces(const _bstr_t& key) {
-    return u"{" + key + u"}";
+    return key.empty() ? key : u"{" + key + u"}";
 }
 
 bool IsInBraces(const _bstr_t& text) {
     return text.length() >= 2 && text.str().front() == u'{' && text.str().back() == u'}';
-}
-
-_bstr_t TranslatePath(const _bstr_t& keyOrPath) {
-    CLanguageSupport& language = GetLanguageSupport();
-    const bool isKey = language.HasText(keyOrPath) || language.HasFallbackText(keyOrPath);
-    return MakeAbsolutePath(isKey ? language.GetText(keyOrPath) : keyOrPath);
 }
 
 void SetHelpContext(const XMLElementPtr& control, const _MenuEntry& entry) {
@@ -53,12 +46,12 @@ XMLElementPtr AddElement(const XMLElementPtr& parent, const OLECHAR* name) {
     return parent->appendChild(parent->ownerDocument()->createElement(name))->asElement();
 }
 
-void AddBitEnumeratorXml(const XMLElementPtr& list, const CPossibleEnumValue& bit) {
+void AddBitEnumeratorXml(const XMLElementPtr& list, const CPossibleEnumValue& bit, const _bstr_t& helpKey) {
     const XMLElementPtr enumerator = AddElement(list, u"BitEnumerator");
     enumerator->setAttribute(u"label", KeyInBraces(bit.labelKey));
     enumerator->setAttribute(u"value", Number(bit.value));
-    if (!bit.helpKey.empty())
-        enumerator->setAttribute(u"tooltip", KeyInBraces(bit.helpKey));
+    if (!helpKey.empty())
+        enumerator->setAttribute(u"tooltip", KeyInBraces(helpKey));
     enumerator->setAttribute(u"status", u"ok");
 }
 
@@ -120,7 +113,8 @@ XMLElementPtr CLayoutControls::GetView(const IMenuItem& item, const XMLNodePtr& 
         return view->asElement();
     const XMLElementPtr view = CreateControl(u"GenericView");
     view->setAttribute(u"viewId", viewId);
-    view->setAttribute(u"label", IsInBraces(item.GetTag()) ? item.GetTag() : Translate(item.GetTag()));
+    view->setAttribute(u"label",
+                       IsInBraces(item.GetTag()) ? item.GetTag() : TranslateOptional(item.GetTag()));
     view->setAttribute(u"layoutManager", m_isDoubleColumn ? u"DoubleColumnLayout" : u"SingleColumnLayout");
     if (m_isDoubleColumn)
         view->setAttribute(u"verticalDivider", Flag(item.HasVerticalDivider()));
@@ -248,7 +242,7 @@ void CLayoutControls::BuildBitControlXml(const XMLElementPtr& view, const _MenuE
     const XMLElementPtr list = AddElement(control, u"BitEnumeratorList");
     for (const CPossibleEnumValue& bit : parameter.GetEntries()) {
         if (entry.bitMask == 0 || bit.value == entry.bitMask)
-            AddBitEnumeratorXml(list, bit);
+            AddBitEnumeratorXml(list, bit, parameter.GetEntryHelp(bit.value));
     }
     AddControl(view, control);
 }
@@ -268,7 +262,7 @@ void CLayoutControls::BuildOptionControlXml(const XMLElementPtr& view, const _Me
         if (!choices)
             choices = AddElement(control, u"ChoiceCollection");
         const XMLElementPtr choice = AddElement(choices, u"Choice");
-        choice->setAttribute(u"caption", Translate(value.labelKey));
+        choice->setAttribute(u"caption", TranslateOptional(value.labelKey));
         choice->setAttribute(u"tag", Number(value.value));
     }
     AddControl(view, control);

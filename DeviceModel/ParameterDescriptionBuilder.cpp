@@ -6,20 +6,8 @@
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/Paths.h"
 
 namespace {
-
-// Not every parameter has all texts, and an empty key must not reach the user as a missing one.
-_bstr_t TranslateKey(const _bstr_t& key) {
-    return key.empty() ? key : Translate(key);
-}
-
-_bstr_t TranslatePath(const _bstr_t& keyOrPath) {
-    CLanguageSupport& language = GetLanguageSupport();
-    const bool isKey = language.HasText(keyOrPath) || language.HasFallbackText(keyOrPath);
-    return MakeAbsolutePath(isKey ? language.GetText(keyOrPath) : keyOrPath);
-}
 
 const OLECHAR* GetHandlingName(std::int32_t handling) {
     switch (handling) {
@@ -72,7 +60,7 @@ void DescribeChoices(const CEnumParameter& parameter, CXMLDocumentWriter& writer
     writer.AddElement(u"ChoiceCollection");
     for (const CPossibleEnumValue& entry : parameter.GetEntries()) {
         writer.AddElement(u"Choice");
-        writer.SetAttribute(u"caption", TranslateKey(entry.labelKey));
+        writer.SetAttribute(u"caption", TranslateOptional(entry.labelKey));
         writer.SetAttribute(u"tag", CConversions::to_string(entry.value));
         writer.MoveToParent();
     }
@@ -88,9 +76,9 @@ void DescribeBits(const CBitEnumParameter& parameter, CXMLDocumentWriter& writer
         const CPossibleEnumValue& first =
             *std::ranges::find(entries, entry.value, &CPossibleEnumValue::value);
         writer.AddElement(u"BitEnumerator");
-        writer.SetAttribute(u"label", TranslateKey(first.labelKey));
+        writer.SetAttribute(u"label", TranslateOptional(first.labelKey));
         writer.SetAttribute(u"value", CConversions::to_string(entry.value));
-        writer.SetAttribute(u"tooltip", TranslateKey(first.helpKey));
+        writer.SetAttribute(u"tooltip", TranslateOptional(first.helpKey));
         writer.SetAttribute(u"status", GetBitStatusName(first.status));
         writer.MoveToParent();
     }
@@ -211,7 +199,7 @@ void CParameterDescriptionBuilder::DescribePrimitive(CPrimitiveParameter& parame
     writer.SetAttribute(u"tag", id);
     writer.SetAttribute(u"parameterID", id);
     writer.SetAttribute(u"name", parameter.GetName());
-    writer.SetAttribute(u"label", TranslateKey(parameter.GetLabel()));
+    writer.SetAttribute(u"label", TranslateOptional(parameter.GetLabel()));
     writer.SetAttribute(u"value", parameter.GetEngineeringValue());
     writer.SetAttribute(u"unit", parameter.GetUnitText());
     if (!parameter.GetHelp().empty())

@@ -5,6 +5,7 @@
 
 #include "foundation/CatchLadder.h"
 #include "foundation/LanguageSupportImpl.h"
+#include "foundation/Paths.h"
 #include "foundation/StringUtilities.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
@@ -195,6 +196,16 @@ void CLanguageSupportImpl::ReadRecords(std::string_view bytes) {
 
 _bstr_t Translate(const _bstr_t& key) {
     return GetLanguageSupport().GetText(key);
+}
+
+_bstr_t TranslateOptional(const _bstr_t& key) {
+    return key.empty() ? key : Translate(key);
+}
+
+_bstr_t TranslatePath(const _bstr_t& keyOrPath) {
+    CLanguageSupport& language = GetLanguageSupport();
+    const bool isKey = language.HasText(keyOrPath) || language.HasFallbackText(keyOrPath);
+    return MakeAbsolutePath(isKey ? language.GetText(keyOrPath) : keyOrPath);
 }
 
 _bstr_t TranslateWithArgument(const _bstr_t& key, const _bstr_t& value) {

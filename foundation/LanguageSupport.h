@@ -23,6 +23,10 @@ public:
 CLanguageSupport& GetLanguageSupport();
 
 _bstr_t Translate(const _bstr_t& key);
+// An empty key means that there is no text.
+_bstr_t TranslateOptional(const _bstr_t& key);
+// The absolute path of a file that is named by a text key, or directly.
+_bstr_t TranslatePath(const _bstr_t& keyOrPath);
 // The text with its first "{0}" replaced by the value.
 _bstr_t TranslateWithArgument(const _bstr_t& key, const _bstr_t& value);
 
