@@ -30,7 +30,21 @@ struct CDocumentationService::UserInterfaceRun {
 
 namespace {
 
-constexpr DWORD PROGRESS_INTERVAL = 1500;
+// Keeps the frame's progress display moving, and closes it however the work ends.
+class CProgressDisplay {
+public:
+    CProgressDisplay(IDTMNotification* sink, const _bstr_t& title) {
+        constexpr DWORD INTERVAL = 1500;
+        m_ticker->Initialize(sink, {}, true);
+        m_ticker->RunCyclicProgress(INTERVAL, 1, title);
+    }
+    ~CProgressDisplay() { m_ticker->StopProgress(true); }
+    CProgressDisplay(const CProgressDisplay&) = delete;
+    CProgressDisplay& operator=(const CProgressDisplay&) = delete;
+
+private:
+    const std::unique_ptr<CProgressTicker> m_ticker = CreateProgressTicker();
+};
 
 bool IsOnlineDataSet(std::int32_t dataSetId) {
     constexpr std::array<std::int32_t, 4> ONLINE_IDS{0, DATA_SET_ONLINE, 4, 11};
@@ -192,11 +206,8 @@ void CDocumentationService::DocumentUserInterface(CDocumentation& document, std:
     run.navigation =
         LoadLayout(m_uiService->GetLayoutDescription(m_interfaces.userInfo, run.progId, dataSetId));
 
-    // Its end closes the frame's progress display, also after a failure.
-    const std::unique_ptr<CProgressTicker> ticker = CreateProgressTicker();
-    ticker->Initialize(m_interfaces.notification, {}, true);
-    ticker->RunCyclicProgress(PROGRESS_INTERVAL, 1,
-                              Translate(u"DOCUMENTATION_PREPARE_DOCUMENTATION_PROGRESS_TITLE"));
+    const CProgressDisplay progress(m_interfaces.notification,
+                                    Translate(u"DOCUMENTATION_PREPARE_DOCUMENTATION_PROGRESS_TITLE"));
     for (const XMLNodePtr entry : run.navigation->selectNodes(u"//NavigationArea/Entry"))
         DocumentNavigationEntry(run, entry);
 }

@@ -27,6 +27,9 @@ enum CommunicationRequestKind : std::int32_t { REQUEST_READ = 0, REQUEST_WRITE =
 struct CCommunicationRequest {
     std::int32_t kind = REQUEST_READ;
     std::uint32_t parameterId = 0;
+    // Not read by the service itself.
+    _bstr_t text{};
+    _bstr_t secondText{};
 };
 
 // Works with the data set that the calling thread has selected. Every failure is logged, reported to the
