@@ -139,8 +139,12 @@ protected:
 private:
     void RefuseIfTerminated(const CLocation& here);
     void CreateMessageDecoupler();
+    void CloseMessageDecoupler();
     void BuildSchemaCache();
     void PublishIfConfigured();
+    void ForgetCommunication();
+    void LeaveFrame();
+    bool PutOffRelease();
 
     ComPtr<IDtm> m_self;
     CMessageDecoupler* m_decoupler = nullptr;  // goes with its window

@@ -39,13 +39,12 @@ CDTMBaseImpl::~CDTMBaseImpl() {
     GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, CLocation("CDTMBaseImpl::~CDTMBaseImpl"), {}, {});
 }
 
-void CDTMBaseImpl::Initialize(IDTMBaseCustomization& customization, HMODULE module, HWND window) {
+void CDTMBaseImpl::Initialize(IDTMBaseCustomization& customization, HMODULE module) {
     {
         const std::scoped_lock guard(processLock);
         ++livingDTMs;
         m_isCounted = true;
     }
-    m_window = window;
     SelfRegistration(module);
     m_channels = customization.OnCreateChannelCollection();
     m_parameterDocument.Initialize();

@@ -39,8 +39,7 @@ public:
     CDTMBaseImpl(const CDTMBaseImpl&) = delete;
     CDTMBaseImpl& operator=(const CDTMBaseImpl&) = delete;
 
-    // The window runs decoupled requests on the frame's thread; null when there is none.
-    void Initialize(IDTMBaseCustomization& customization, HMODULE module, HWND window);
+    void Initialize(IDTMBaseCustomization& customization, HMODULE module);
     // Accepts an object whose Initialize failed. Afterwards every call of the DTM is refused.
     void Terminate();
     bool IsTerminated() const { return m_isTerminated; }
@@ -57,6 +56,8 @@ public:
     IDTMBaseCallback& GetCallback() { return m_callback; }
     // Every thread that works for this DTM and is not waited for holds one of these.
     CActivities& GetActivities() { return m_activities; }
+    // Runs decoupled requests on the frame's thread; null when there is none.
+    void SetWindow(HWND window) { m_window = window; }
 
     // What the frame hands over.
     void SetSystemTag(const _bstr_t& systemTag);
