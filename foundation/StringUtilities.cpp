@@ -1,10 +1,26 @@
 #include "foundation/StringUtilities.h"
 
+#include "foundation/Conversions.h"
+#include "foundation/Exception.h"
 #include "platform/IgnoreCase.h"
+#include "platform/Stream.h"
 
 namespace {
 
 constexpr std::u16string_view spaces = u"\t\n\r ";
+
+void CheckStream(HRESULT result, const OLECHAR* failure) {
+    if (result != S_OK)
+        throw CTextException(failure + CConversions::to_string(result));
+}
+
+void CheckWritten(HRESULT result) {
+    CheckStream(result, u"CStringUtilities::WriteToStream: Failed writing to stream. HRESULT=");
+}
+
+void CheckRead(HRESULT result) {
+    CheckStream(result, u"CStringUtilities::ReadFromStream: Failed reading from stream. HRESULT=");
+}
 
 }  // namespace
 
@@ -61,4 +77,23 @@ _bstr_t CStringUtilities::GetTextAfterLast(const _bstr_t& text, const _bstr_t& s
 
 _bstr_t CStringUtilities::GetTextBeforeFirst(const _bstr_t& text, const _bstr_t& separators) {
     return text.str().substr(0, text.str().find_first_of(separators.str()));
+}
+
+void CStringUtilities::WriteToStream(const _bstr_t& text, IStream* stream) {
+    if (stream == nullptr)
+        throw CTextException(u"CStringUtilities::WriteToStream: Stream is null");
+    const auto size = static_cast<ULONG>(text.length() * sizeof(OLECHAR));
+    CheckWritten(WriteExactly(*stream, &size, sizeof size));
+    if (size != 0)
+        CheckWritten(WriteExactly(*stream, text.c_str(), size));
+}
+
+_bstr_t CStringUtilities::ReadFromStream(IStream* stream) {
+    if (stream == nullptr)
+        throw CTextException(u"CStringUtilities::ReadFromStream: Stream is null");
+    ULONG size = 0;
+    CheckRead(ReadExactly(*stream, &size, sizeof size));
+    std::u16string text;
+    CheckRead(ReadTextExactly(*stream, size, text));
+    return text;
 }
