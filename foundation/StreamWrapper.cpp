@@ -27,26 +27,32 @@ std::uint64_t Seek(const CLocation& here, IStream& stream, std::int64_t move, ST
     return position;
 }
 
-// The bytes of a value that is stored as it stands in memory; 0 for one that is stored as a text or an object.
+// The bytes of a value that is stored as it stands in memory; 0 for one that is stored as a text or an
+// object.
 ULONG PlainSize(VARTYPE type) {
     switch (type) {
         case VT_I1:
-        case VT_UI1: return 1;
+        case VT_UI1:
+            return 1;
         case VT_I2:
         case VT_BOOL:
-        case VT_UI2: return 2;
+        case VT_UI2:
+            return 2;
         case VT_I4:
         case VT_R4:
         case VT_ERROR:
         case VT_UI4:
         case VT_INT:
-        case VT_UINT: return 4;
+        case VT_UINT:
+            return 4;
         case VT_R8:
         case VT_CY:
         case VT_DATE:
         case VT_I8:
-        case VT_UI8: return 8;
-        default: return 0;
+        case VT_UI8:
+            return 8;
+        default:
+            return 0;
     }
 }
 

@@ -29,6 +29,6 @@ HRESULT CreateStreamOnHGlobal(IStream** stream);
 // S_OK only when every byte was transferred; S_FALSE when the stream gave or took fewer.
 HRESULT ReadExactly(IStream& stream, void* data, ULONG size);
 HRESULT WriteExactly(IStream& stream, const void* data, ULONG size);
-// Reads a text of so many bytes. The size may come from a damaged file: it never asks for much more memory than
-// the stream holds data, and a size that no text can have fails.
+// Reads a text of so many bytes. The size may come from a damaged file: it never asks for much more memory
+// than the stream holds data, and a size that no text can have fails.
 HRESULT ReadTextExactly(IStream& stream, ULONG size, std::u16string& text);

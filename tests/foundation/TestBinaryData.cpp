@@ -9,7 +9,8 @@ TEST(BinaryData, GrowsWithZeroes) {
     data.Reserve(8);
     EXPECT_EQ(data.GetSize(), 4u);
     ASSERT_EQ(data.GetCapacity(), 8u);
-    EXPECT_EQ(std::vector<int>(data.GetData(), data.GetData() + 8), (std::vector<int>{1, 2, 3, 4, 0, 0, 0, 0}));
+    EXPECT_EQ(std::vector<int>(data.GetData(), data.GetData() + 8),
+              (std::vector<int>{1, 2, 3, 4, 0, 0, 0, 0}));
 }
 
 TEST(BinaryData, AnEmptyBufferHasAnEmptyText) {

@@ -100,16 +100,17 @@ TEST(StreamWrapper, VariantsComeBackAsTheyWere) {
 TEST(StreamWrapper, DamagedVariantsAreRefused) {
     const std::string damaged[] = {
         "\3"s,
-        "\3\0\1\0"s,                                  // cut off
-        "\x08\0\xFE\xFF\xFF\xFFx\0"s,                 // negative size
-        "\x08\0\3\0\0\0x\0\0"s,                       // odd size
-        "\x08\0\2\0\0\0x\0"s,                         // no terminator
-        "\x0D\0"s + std::string(16, '\1'),            // an object of a class that the stream names
+        "\3\0\1\0"s,                        // cut off
+        "\x08\0\xFE\xFF\xFF\xFFx\0"s,       // negative size
+        "\x08\0\3\0\0\0x\0\0"s,             // odd size
+        "\x08\0\2\0\0\0x\0"s,               // no terminator
+        "\x0D\0"s + std::string(16, '\1'),  // an object of a class that the stream names
         "\x09\0\0\0"s,
-        "\x0C\0\4\0\0\0x\0\0\0"s,                     // a type that no text converts to
+        "\x0C\0\4\0\0\0x\0\0\0"s,  // a type that no text converts to
     };
     for (const std::string& bytes : damaged)
-        EXPECT_EQ(Failure([&] { Wrap(bytes).ReadVariant(); }).str().substr(0, 4), u"522 ") << &bytes - damaged;
+        EXPECT_EQ(Failure([&] { Wrap(bytes).ReadVariant(); }).str().substr(0, 4), u"522 ")
+            << &bytes - damaged;
     EXPECT_EQ(Failure([] { Wrap("").WriteVariant(_variant_t::Null()); }).str().substr(0, 4), u"522 ");
 }
 
@@ -125,7 +126,8 @@ TEST(CopyStream, CopiesEverythingOrFails) {
     EXPECT_EQ(Failure([&] { copy({199999, S_OK}, {}); }), u"522 1");
     EXPECT_EQ(Failure([&] { copy({}, {199999, S_OK}); }), u"522 1");
     EXPECT_EQ(Failure([&] { copy({}, {150000, E_ACCESSDENIED}); }), u"522 -2147024891");
-    EXPECT_EQ(Failure([&] { CopyStream(CreateStreamWith("ab"), CreateStreamWith(""), 0xFFFFFFFF); }), u"522 1");
+    EXPECT_EQ(Failure([&] { CopyStream(CreateStreamWith("ab"), CreateStreamWith(""), 0xFFFFFFFF); }),
+              u"522 1");
 }
 
 TEST(Repository, IsStoredInKeyOrder) {
@@ -135,9 +137,10 @@ TEST(Repository, IsStoredInKeyOrder) {
     const auto content = CreateStreamWith("");
     CStreamWrapper stream(content);
     repository.Save(stream);
-    EXPECT_EQ(ReadWholeStream(content), "\2\0\0\0"
-                                        "\2\0\0\0A\0\x08\0\4\0\0\0x\0\0\0"
-                                        "\2\0\0\0B\0\3\0\2\0\0\0"s);
+    EXPECT_EQ(ReadWholeStream(content),
+              "\2\0\0\0"
+              "\2\0\0\0A\0\x08\0\4\0\0\0x\0\0\0"
+              "\2\0\0\0B\0\3\0\2\0\0\0"s);
     EXPECT_TRUE(repository.IsDirty());
 
     CRepository loaded;

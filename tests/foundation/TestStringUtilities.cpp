@@ -34,7 +34,7 @@ TEST(StringUtilities, ReplacesOnlyTheFirstOccurrence) {
 
 TEST(StringUtilities, TextsGoThroughAStream) {
     const auto stream = CreateStreamWith("");
-    const _bstr_t longText(std::u16string(100000, u'ß'));
+    const std::u16string longText(100000, u'ß');
     U::WriteToStream(u"ab", stream.Get());
     U::WriteToStream(u"", stream.Get());
     EXPECT_EQ(ReadWholeStream(stream), std::string("\4\0\0\0a\0b\0\0\0\0\0", 12));
@@ -42,7 +42,7 @@ TEST(StringUtilities, TextsGoThroughAStream) {
     stream->Seek(0, STREAM_SEEK_SET, nullptr);
     EXPECT_EQ(U::ReadFromStream(stream.Get()), u"ab");
     EXPECT_EQ(U::ReadFromStream(stream.Get()), u"");
-    EXPECT_TRUE(U::ReadFromStream(stream.Get()) == longText);
+    EXPECT_TRUE(U::ReadFromStream(stream.Get()).str() == longText);
 }
 
 TEST(StringUtilities, DamagedStreamsGiveNoText) {

@@ -14,7 +14,8 @@ TEST(TextFormat, FillsWhatFitsAndKeepsTheRest) {
         {FormatText(u"%05d %.3d %-5d|", {-42, -4, -4}), u"-0042 -004 -4   |"},
         {FormatText(u"0x%04X %x", {0xABCu, -1}), u"0x0ABC ffffffff"},
         {FormatText(u"%d %u", {0x80000001u, 0x80000001u}), u"-2147483647 2147483649"},
-        {FormatText(u"%01.2f %08.1f %f", {1.005, -2.25, 1e20}), u"1.00 -00002.2 100000000000000000000.000000"},
+        {FormatText(u"%01.2f %08.1f %f", {1.005, -2.25, 1e20}),
+         u"1.00 -00002.2 100000000000000000000.000000"},
         {FormatText(u"%g %.3g %G", {100000.0, 1234567.0, 1e-10}), u"100000 1.23e+06 1E-10"},
         // A placeholder of the wrong kind does not shift the values of the others.
         {FormatText(u"%d to %f", {0.5, 1.5}), u"%d to 1.500000"},
