@@ -6,6 +6,7 @@
 #include "foundation/Conversions.h"
 #include "foundation/Exception.h"
 #include "foundation/Repository.h"
+#include "tests/support/CapturedLog.h"
 #include "tests/support/FaultyStream.h"
 
 namespace {
@@ -59,12 +60,19 @@ TEST(StreamWrapper, RemembersItsPosition) {
 }
 
 TEST(StreamWrapper, FindsWhereTheDataBegin) {
-    for (const auto& [position, expected] : {std::pair{0, 0u}, {4, 4u}, {8, 0u}}) {
+    const struct {
+        std::int64_t position;
+        DWORD found;
+        std::size_t warnings;
+    } cases[] = {{0, 0, 0}, {4, 4, 1}, {8, 0, 2}};
+    for (const auto& [position, found, warnings] : cases) {
+        const CapturedLog log;
         const auto content = CreateStreamWith("12345678");
         content->Seek(position, STREAM_SEEK_SET, nullptr);
         CStreamWrapper stream(content);
         stream.FindInitialReadPosition();
-        EXPECT_EQ(stream.GetOwnDataSizeInBytes(), expected);
+        EXPECT_EQ(stream.GetOwnDataSizeInBytes(), found);
+        EXPECT_EQ(log.Records().size(), warnings);
     }
 }
 
