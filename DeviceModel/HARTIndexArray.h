@@ -10,14 +10,14 @@ struct ArrayElement {
     std::int32_t index = 0;
     std::uint32_t parameterId = 0;
     std::int32_t kind = KIND_PRIMITIVE;
-    CIndexStep next;  // into the nested array or collection
+    CIndexStep next{};  // into the nested array or collection
 };
 
 struct Member {
     std::uint32_t parameterId = 0;
     std::int32_t kind = KIND_PRIMITIVE;
-    CIndexStep next;
-    std::vector<CIndexStep> path;
+    CIndexStep next{};
+    std::vector<CIndexStep> path{};
 };
 
 class CHARTIndexArray : public CValuelessParameter {
