@@ -1,22 +1,15 @@
 #include <gtest/gtest.h>
 
-#include "DeviceModel/DeviceModelBase.h"
 #include "DeviceModel/MenuBuilder.h"
 #include "DeviceModel/NumericParameter.h"
 #include "DeviceModel/UIService.h"
 #include "foundation/LanguageSupport.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/ExpectError.h"
+#include "tests/support/SmallDeviceModel.h"
 #include "tests/support/TestDeviceModel.h"
-#include "tests/support/TestDtm.h"
 
 namespace {
-
-class ConnectedDevice : public IIdentificationService {
-public:
-    bool IsExpectedDeviceTypeConnected() override { return true; }
-    _bstr_t GetLastErrorText() override { return {}; }
-};
 
 // Remembers the menus that it was given.
 class ContextUpdater : public CUpdaterBase {
@@ -29,32 +22,22 @@ private:
     std::vector<IMenuBuilder*>& m_contexts;
 };
 
-class SmallDeviceModel : public CDeviceModelBase {
+class OneParameterModel : public SmallDeviceModel {
 public:
-    explicit SmallDeviceModel(const CBaseLibraryInterfaces& interfaces) {
-        m_baseLibraryInterfaces = std::make_unique<CBaseLibraryInterfaces>(interfaces);
-    }
-    void Start(IDTMNotification* dtmBase, std::int32_t uiServiceKind) {
-        Initialize(dtmBase, uiServiceKind, u"Offline.UICtrl", u"Online.UICtrl");
-    }
+    using SmallDeviceModel::Initialize;
+    using SmallDeviceModel::SmallDeviceModel;
+
+    CBaseLibraryInterfaces& GetInterfaces() { return *m_baseLibraryInterfaces; }
     void RemoveInterfaces() { m_baseLibraryInterfaces.reset(); }
 
     bool exportFails = false;
     std::vector<IMenuBuilder*> contexts;
 
 protected:
-    std::unique_ptr<CCommunicationService> DoCreateCommunicationService() override {
-        return std::make_unique<SimulatedDevice>(m_commonServices, m_parameters,
-                                                 *m_baseLibraryInterfaces->notification,
-                                                 *m_baseLibraryInterfaces->userInterfaces);
-    }
-    std::unique_ptr<IIdentificationService> DoCreateIdentificationService() override {
-        return std::make_unique<ConnectedDevice>();
-    }
-    std::unique_ptr<CExportServiceBase> DoCreateExportService(IDTMNotification&) override {
+    std::unique_ptr<CExportServiceBase> DoCreateExportService(IDTMNotification& dtmBase) override {
         if (exportFails)
             throw CBaseException(CLocation("Export"), u"no export", {});
-        return std::make_unique<CExportServiceBase>(m_commonServices, m_parameters);
+        return SmallDeviceModel::DoCreateExportService(dtmBase);
     }
     void Callback_RunInitializers(CDeviceType*) override {
         for (CVirtualMemory* const memory : {m_onlineDataSet.get(), m_offlineDataSet.get()}) {
@@ -67,26 +50,15 @@ protected:
 
 class DeviceModelBase : public testing::Test {
 protected:
-    DeviceModelBase() {
-        m_interfaces.notification = &m_notification;
-        m_interfaces.userInterfaces = &m_userInterfaces;
-        m_interfaces.containerServices = &m_container;
-        m_interfaces.status = &m_status;
-        m_interfaces.publisher = &m_publisher;
-    }
-
     RecordingNotification m_notification;
     RecordingUserInterfaces m_userInterfaces;
-    TestContainer m_container;
-    TestStatus m_status;
-    TestPublisher m_publisher;
-    CBaseLibraryInterfaces m_interfaces;
+    OneParameterModel m_model{m_notification, m_userInterfaces};
 };
 
 TEST_F(DeviceModelBase, StartsWithEveryKindOfUserInterface) {
     for (const std::int32_t kind : {0, 1, 2}) {
-        SmallDeviceModel model(m_interfaces);
-        model.Start(&m_notification, kind);
+        OneParameterModel model(m_notification, m_userInterfaces);
+        model.Start(kind);
         IUIService* const service = model.GetUIService();
         EXPECT_EQ(dynamic_cast<CUIService*>(service) != nullptr, kind == UI_SERVICE_LAYOUT_FILE);
         EXPECT_EQ(service == nullptr, kind == 2);
@@ -97,9 +69,8 @@ TEST_F(DeviceModelBase, StartsWithEveryKindOfUserInterface) {
 }
 
 TEST_F(DeviceModelBase, EditsAfterTheStartGoToWorkingCopies) {
-    SmallDeviceModel model(m_interfaces);
-    model.Start(&m_notification, UI_SERVICE_MENUS);
-    IParameters& parameters = model.GetParameters();
+    m_model.Start();
+    IParameters& parameters = m_model.GetParameters();
     EXPECT_EQ(parameters.GetCurrentKind(), DATA_SET_ONLINE);
     for (const std::int32_t kind : {DATA_SET_OFFLINE, DATA_SET_ONLINE}) {
         IVirtualMemory& memory = parameters.GetVirtualMemory(kind);
@@ -112,26 +83,25 @@ TEST_F(DeviceModelBase, EditsAfterTheStartGoToWorkingCopies) {
 
 TEST_F(DeviceModelBase, ReportsWhyItCannotStart) {
     const CapturedLog log;
-    SmallDeviceModel model(m_interfaces);
-    EXPECT_ERROR(model.Start(nullptr, UI_SERVICE_MENUS), ERROR_NOT_SPECIFIED, u"pDTMBase is NULL");
-    model.RemoveInterfaces();
-    EXPECT_ERROR(model.Start(&m_notification, UI_SERVICE_MENUS), ERROR_NOT_SPECIFIED,
+    EXPECT_ERROR(m_model.Initialize(nullptr, UI_SERVICE_MENUS, {}, {}), ERROR_NOT_SPECIFIED,
+                 u"pDTMBase is NULL");
+    m_model.RemoveInterfaces();
+    EXPECT_ERROR(m_model.Initialize(&m_notification, UI_SERVICE_MENUS, {}, {}), ERROR_NOT_SPECIFIED,
                  u"m_pBaseLibraryInterfaces is NULL");
     EXPECT_NE(log.Records().back().find("because m_pBaseLibraryInterfaces is NULL!"), std::string::npos);
     EXPECT_EQ(m_notification.TakeErrors().size(), 0u);
 
-    SmallDeviceModel failing(m_interfaces);
+    OneParameterModel failing(m_notification, m_userInterfaces);
     failing.exportFails = true;
-    EXPECT_ERROR(failing.Start(&m_notification, UI_SERVICE_MENUS), ERROR_NOT_SPECIFIED, u"");
+    EXPECT_ERROR(failing.Start(), ERROR_NOT_SPECIFIED, u"");
     EXPECT_EQ(m_notification.TakeErrors(),
               (std::vector<std::string>{Translate(u"ERROR_CREATING_EXPORT_SERVICE").ToUtf8(),
                                         Translate(u"ERROR_CREATING_DEVICE_MODEL").ToUtf8()}));
     EXPECT_NE(log.Records().back().find("Could not create Device Model\nno export"), std::string::npos);
 
-    m_interfaces.status = nullptr;
-    SmallDeviceModel incomplete(m_interfaces);
-    EXPECT_ERROR(incomplete.Start(&m_notification, UI_SERVICE_MENUS), ERROR_NOT_SPECIFIED,
-                 u"The status is NULL");
+    OneParameterModel incomplete(m_notification, m_userInterfaces);
+    incomplete.GetInterfaces().status = nullptr;
+    EXPECT_ERROR(incomplete.Start(), ERROR_NOT_SPECIFIED, u"The status is NULL");
 }
 
 }  // namespace
