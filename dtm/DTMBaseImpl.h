@@ -75,7 +75,7 @@ public:
     // Tells the device-specific DTM, if it wants to know. Answers whether it does.
     bool NotifyLibrary(LibraryNotification notification);
     // Carries out what CloseActiveXRequest has decoupled; on the frame's thread.
-    void RunDecoupledCloseRequest();
+    void RunDecoupledCloseRequests();
 
     // IFdtInterfaceAccess; GetContainer also belongs to IContainerServices.
     ComPtr<IFdtCommunication> GetFdtCommunication() override;
@@ -179,6 +179,17 @@ private:
 
     // The result becomes the record's details.
     void LogFrameFailure(std::int32_t level, const CLocation& here, const OLECHAR* message, HRESULT result);
+    bool PostCloseRequest(const _bstr_t& invokeId);
+    bool ChangeDataSetLock(const CLocation& here, FdtFrameMethod permission,
+                           HRESULT (IFdtContainer::*method)(BSTR, VARIANT_BOOL*), const OLECHAR* success,
+                           const OLECHAR* failure);
+    bool RequiresProtocol(const CLocation& here, const ComPtr<IUnknown>& child, const _bstr_t& protocolId);
+    template <class Out>
+    auto AskTopology(const CLocation& here, HRESULT (IFdtTopology::*method)(BSTR, BSTR, Out*),
+                     const _bstr_t& subject, const _bstr_t& channelName);
+    bool StoreTransferredData(const CLocation& here);
+    void NotifyExplorer(const CLocation& here, HRESULT (IExplorerViewEvents::*method)(BSTR, BSTR),
+                        const _bstr_t& first, const _bstr_t& second);
     // Tells the open user controls one thing about the DTM.
     void AnnounceStatus(const _bstr_t& attribute, const _bstr_t& value);
     void SelfRegistration(HMODULE module);
@@ -200,7 +211,7 @@ private:
     _bstr_t m_systemTag;
     _bstr_t m_xmlSchemaPath;
     _bstr_t m_auxiliaryText;
-    std::deque<_bstr_t> m_closeRequests;  // decoupled, one for each message on its way to the window
+    std::deque<_bstr_t> m_closeRequests;  // decoupled, with a message on its way to the window
 
     std::atomic<DataSetState> m_dataSetState = DataSetState::Default;
     std::atomic<bool> m_isModifiedInDevice = false;
