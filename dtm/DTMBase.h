@@ -142,6 +142,9 @@ private:
     void CloseMessageDecoupler();
     void BuildSchemaCache();
     void PublishIfConfigured();
+    bool TakeParameters(const CLocation& here, const _bstr_t& text, std::optional<CDataSetLock>& lock);
+    _bstr_t BuildInformation();
+    void TraceAnswer(const CLocation& here, const _bstr_t& message, const BSTR* text);
     void ForgetCommunication();
     void LeaveFrame();
     bool PutOffRelease();
