@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "DeviceModel/BrandingManager.h"
 #include "DeviceModel/MenuBuilder.h"
 #include "DeviceModel/Operations.h"
@@ -341,6 +343,57 @@ TEST_F(MenuBuilderTest, ShowsTabsInsideTheirContainer) {
               layout.npos)
         << layout;
     EXPECT_EQ(GetViewLayout(8), emptyLayout);
+}
+
+// All parameters in two menus, opened as user controls do it.
+class MenuBuilderThreads : public MenuBuilderTest {
+protected:
+    MenuBuilderThreads() {
+        menus.BeginMenu(7, u"Top", u"{Torque_menu_Label}");
+        menus.AddCaption(u"{Torque_menu_Label}");
+        for (const std::uint32_t id : model.online.GetParameterIds())
+            menus.AddParameter(id);
+        menus.BeginMenu(8, u"Sub", u"{Timer_menu_Label}");
+        menus.AddBitParameter(OPTIONS, 4);
+        menus.EndMenu();
+        menus.EndMenu();
+    }
+
+    // All layouts with the data of their controls.
+    std::string Open(std::int32_t dataSet) {
+        std::string text = builder.GetLayoutDescription(nullptr, controlId, dataSet).ToUtf8();
+        for (const std::int32_t viewId : {7, 8}) {
+            const _bstr_t layout = builder.GetLayoutDescriptionEx(nullptr, controlId, dataSet, viewId);
+            const XMLDocumentPtr document =
+                GetXMLLoader().LoadFromString(layout, false, g_nullNamespaceManager);
+            _bstr_t controls = u"<ListOfControls>";
+            for (const XMLNodePtr tag : document->selectNodes(u"//GenericView/*/@tag"))
+                controls += u"<Control tag='" + tag->text() + u"'/>";
+            text += layout.ToUtf8() + builder.GetViewData(dataSet, controls + u"</ListOfControls>").ToUtf8() +
+                    "\n";
+        }
+        return text;
+    }
+};
+
+TEST_F(MenuBuilderThreads, ShowTranslatedTextsOnly) {
+    const std::string text = Open(DATA_SET_ONLINE);
+    EXPECT_NE(text.find("<ControlData"), text.npos) << text;
+    EXPECT_EQ(text.find("##"), text.npos) << text.substr(text.find("##") - 100, 200);
+    EXPECT_EQ(text.find("{"), text.npos) << text;
+}
+
+TEST_F(MenuBuilderThreads, AnswerAlikeWhileAnotherDataSetIsShownAndEdited) {
+    const std::string expected = Open(DATA_SET_OFFLINE);
+    std::thread worker([&] {
+        for (int i = 0; i < 20; ++i)
+            EXPECT_EQ(Open(DATA_SET_OFFLINE), expected);
+    });
+    for (int i = 0; i < 20; ++i) {
+        EXPECT_EQ(builder.SetEngineeringValue(DATA_SET_ONLINE, POSITION, CConversions::to_string(i)), u"");
+        Open(DATA_SET_ONLINE);
+    }
+    worker.join();
 }
 
 }  // namespace
