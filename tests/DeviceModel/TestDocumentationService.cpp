@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <atomic>
+#include <thread>
 
 #include "DeviceModel/DocumentationService.h"
 #include "DeviceModel/MenuBuilder.h"
@@ -6,6 +8,7 @@
 #include "foundation/Paths.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
+#include "platform/Numbers.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/TestDeviceModel.h"
 #include "tests/support/TestDtm.h"
@@ -171,6 +174,31 @@ TEST_F(DocumentationService, ReportsWhatItCannotBuild) {
     EXPECT_EQ(m_model.notification.TakeErrors(), Texts{"The documentation could not be built"});
     EXPECT_EQ(m_service.GetDocumentation(u"<no call", false), u"");
     EXPECT_EQ(m_model.notification.TakeErrors(), Texts{});
+}
+
+using DocumentationServiceThreads = DocumentationService;
+
+TEST_F(DocumentationServiceThreads, PrintWhileControlsAskForTheirViews) {
+    const auto ask = [&] {
+        const _bstr_t list =
+            u"<ListOfControls><Control tag='" + NumberText(std::uint32_t{TORQUE}) + u"'/></ListOfControls>";
+        return Texts{
+            m_menus.GetLayoutDescription(nullptr, PROG_ID, DATA_SET_OFFLINE).ToUtf8(),
+            m_menus.GetLayoutDescriptionEx(nullptr, PROG_ID, DATA_SET_OFFLINE, 1000001).ToUtf8(),
+            m_menus.GetViewData(DATA_SET_OFFLINE, list).ToUtf8(),
+        };
+    };
+    const std::string document = Document(ONLINE_FUNCTION, true);
+    const Texts answers = ask();
+    std::atomic<bool> isPrinting = true;
+    std::thread worker([&] {
+        for (int i = 0; i < 10; ++i)
+            EXPECT_EQ(Document(ONLINE_FUNCTION, true), document);
+        isPrinting = false;
+    });
+    while (isPrinting)
+        EXPECT_EQ(ask(), answers);
+    worker.join();
 }
 
 }  // namespace
