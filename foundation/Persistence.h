@@ -1,6 +1,8 @@
 // Objects that are stored as texts.
 #pragma once
 
+#include <mutex>
+
 #include "platform/BStr.h"
 
 class IPersistence {
@@ -12,15 +14,17 @@ public:
     virtual void ResetModified() = 0;
 };
 
+// Its text may be read on one thread while another one replaces it.
 class CStringObject : public IPersistence {
 public:
     void ReadFromXML(const _bstr_t& text) override;
-    _bstr_t WriteToXML() override { return m_value; }
-    bool IsModified() override { return m_isModified; }
-    void ResetModified() override { m_isModified = false; }
+    _bstr_t WriteToXML() override;
+    bool IsModified() override;
+    void ResetModified() override;
     void SetValue(const _bstr_t& value);
 
 private:
+    std::mutex m_lock;
     _bstr_t m_value;
     bool m_isModified = true;
 };
