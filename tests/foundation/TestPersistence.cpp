@@ -17,16 +17,18 @@ TEST(StringObject, OnlyAnotherValueModifiesIt) {
 }
 
 TEST(StringObjectThreads, IsReadWhileItIsReplaced) {
-    const _bstr_t values[] = {std::u16string(40, u'a'), std::u16string(90, u'b')};
+    // Long enough to be kept outside the object.
+    const _bstr_t first = u"the first of two texts";
+    const _bstr_t second = u"the second and rather longer one of the two texts";
     CStringObject object;
-    object.SetValue(values[0]);
+    object.SetValue(first);
     std::thread writer([&] {
         for (int i = 0; i < 2000; ++i)
-            object.SetValue(values[i % 2]);
+            object.SetValue(i % 2 == 0 ? second : first);
     });
     for (int i = 0; i < 2000; ++i) {
         const _bstr_t read = object.WriteToXML();
-        EXPECT_TRUE(read == values[0] || read == values[1]);
+        EXPECT_TRUE(read == first || read == second);
     }
     writer.join();
 }
