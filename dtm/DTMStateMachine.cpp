@@ -3,23 +3,12 @@
 #include <iterator>
 #include <utility>
 
+#include "dtm/StateSet.h"
 #include "foundation/Exception.h"
 
 namespace {
 
-using StateSet = std::uint32_t;
-
-template <class... States>
-constexpr StateSet Set(States... states) {
-    return (0 | ... | (1u << static_cast<int>(states)));
-}
-
-bool Contains(StateSet set, DTMState state) {
-    const auto number = static_cast<std::uint32_t>(state);
-    return number < 32 && (set >> number & 1) != 0;
-}
-
-using enum DTMState;
+using namespace StateSets;
 
 struct State {
     const OLECHAR* name;
@@ -44,11 +33,6 @@ static_assert(std::size(states) == static_cast<std::size_t>(Zombie) + 1);
 
 constexpr StateSet fresh = Set(Up, Zombie);
 constexpr StateSet created = Set(NewCreated, ExistingCreated);
-constexpr StateSet notGoingOffline = Set(Online, GoingOnline, CommunicationSet);
-constexpr StateSet withCommunication = notGoingOffline | Set(GoingOffline);
-constexpr StateSet sinceConfigured = withCommunication | Set(Configured);
-constexpr StateSet sinceRunning = sinceConfigured | Set(Running);
-constexpr StateSet sinceEnabled = sinceRunning | Set(NewEnabled);
 
 struct Condition {
     const OLECHAR* name;
@@ -117,13 +101,6 @@ constexpr Condition conditions[] = {
 };
 static_assert(std::size(conditions) ==
               static_cast<std::size_t>(DTMCondition::IDtmSingleDeviceDataAccessWriteRequest) + 1);
-
-// The row that belongs to the number, or null for a number that stands for nothing.
-template <class Row, std::size_t size, class Number>
-const Row* Find(const Row (&rows)[size], Number number) {
-    const auto index = static_cast<std::size_t>(number);
-    return index < size ? &rows[index] : nullptr;
-}
 
 bool IsMoveAllowed(DTMState from, DTMState to) {
     const State* const row = Find(states, from);

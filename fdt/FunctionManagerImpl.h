@@ -48,6 +48,10 @@ public:
                                    std::int32_t applicationId = 0);
 
 private:
+    void TakeTemplate(const XMLDocumentPtr& document);
+    template <class Function>
+    Function& Add(const XMLElementPtr& element, std::unique_ptr<Function> function,
+                  FunctionAvailability availability);
     IFunction* FindFunction(std::int32_t id);
     static _bstr_t CreateFunctionCall(std::int32_t id, std::int32_t operationPhase,
                                       std::int32_t applicationId);

@@ -6,6 +6,7 @@
 #include "dtm/IContainerServices.h"
 #include "dtm/IDTMStatus.h"
 #include "dtm/StateTracker.h"
+#include "foundation/Exception.h"
 
 class CUIManager;
 
@@ -22,8 +23,11 @@ public:
 private:
     void UseIDtmEvents(DTMState previous, DTMState current);
     void UseIDtmEvents2(DTMState previous, DTMState current, const _bstr_t& reason);
+    // A frame without the interface counts as a failure. The content is only made for one that has it.
+    template <class I, class Parameter, class Content>
+    void TellFrame(const CLocation& here, HRESULT (I::*method)(BSTR, Parameter), const Content& makeContent);
     static _bstr_t GetFdtStateName(DTMState state);
-    static _bstr_t MakeTransitionDocument(DTMState previous, DTMState current, const _bstr_t& reason);
+    _bstr_t MakeTransitionDocument(DTMState previous, DTMState current, const _bstr_t& reason);
 
     CStateTracker& m_tracker;
     IContainerServices& m_container;

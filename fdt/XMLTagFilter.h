@@ -23,6 +23,11 @@ protected:
                            const _bstr_t& documentName, std::int32_t level);
 
     IDTMStatus& m_status;  // the tag, for the log
+
+private:
+    // The work answers what the log says about the change.
+    template <class Work>
+    void Change(const CLocation& here, std::int32_t level, Work&& work);
 };
 
 // For the version that the documents are written for.
@@ -41,6 +46,15 @@ public:
     void FilterInformationDocument(_bstr_t& document) override;
     void FilterFunctionsDocument(_bstr_t& document) override;
     void FilterDtmDeviceType(const XMLNodePtr& deviceType);
+
+private:
+    template <class Work>
+    void Filter(const CLocation& here, _bstr_t& text, Work&& work);
+    template <class Removals>
+    void Remove(const XMLNodePtr& node, const Removals& removals, const _bstr_t& documentName);
+    void ConvertStandardFunctions(const XMLDocumentPtr& document, const OLECHAR* path,
+                                  const OLECHAR* newName);
+    void RenameAttribute(const XMLElementPtr& element, const _bstr_t& name, const _bstr_t& newName);
 };
 
 // Gives the frame a document that its schemas accept: as it is, or filtered. Throws when they refuse both;
