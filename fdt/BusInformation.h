@@ -1,6 +1,7 @@
 // How a device is reached on its bus: the BusInformation element of a parameter document.
 #pragma once
 
+#include <initializer_list>
 #include <map>
 #include <memory>
 
@@ -32,6 +33,22 @@ protected:
 
 private:
     bool m_isModified = true;
+};
+
+// Bus information that is a single element with attributes and access rights.
+class CAddressInformation : public CBusInformation {
+protected:
+    struct Attribute {
+        const OLECHAR* name;
+        const _bstr_t& value;
+    };
+    void ReadAccessRights(const XMLDocumentPtr& document, const _bstr_t& element);
+    void ForgetAccessRights() { m_readAccess = m_writeAccess = {}; }
+    _bstr_t WriteElement(const _bstr_t& element, std::initializer_list<Attribute> attributes) const;
+
+private:
+    _bstr_t m_readAccess;
+    _bstr_t m_writeAccess;
 };
 
 // Bus categories that come from elsewhere, by their id.

@@ -37,6 +37,7 @@ public:
 
 private:
     void TakeDocument(const XMLDocumentPtr& document);
+    bool KnowsRelease() const;
 
     XMLDocumentPtr m_document;
     IDTMStatus* m_status = nullptr;  // not owned

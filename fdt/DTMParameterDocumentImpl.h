@@ -36,11 +36,8 @@ public:
 private:
     void TakeDocument(const XMLDocumentPtr& document);
     void FillTemplate();
-    void FillTag();
-    void FillStorageState();
     void FillDeviceType();
     void FillChannels();
-    void AddChannelInformation(const ComPtr<IFdtChannel>& channel, const XMLElementPtr& reference);
 
     XMLDocumentPtr m_document;
     CDTMBaseImpl* m_owner;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "dtm/IDTMStatus.h"
+#include "foundation/Exception.h"
 #include "foundation/Persistence.h"
 #include "platform/XmlDom.h"
 
@@ -90,6 +91,15 @@ public:
                                    const _bstr_t& description);
 
 private:
+    IXMLDOMElement& Require(const CLocation& here) const;
+    _bstr_t GetValue(const CLocation& here, const _bstr_t& path, bool mustExist = false) const;
+    void SetValue(const _bstr_t& attribute, const _bstr_t& value);
+    // Names without their prefix.
+    XMLElementPtr CreateElement(const _bstr_t& name) const;
+    void InsertChild(const XMLElementPtr& child);
+    XMLNodePtr GetOrAddChild(const _bstr_t& name);
+    void AddCommunicationType(const XMLNodePtr& busCategory, const _bstr_t& type);
+
     XMLElementPtr m_element;
     XMLDocumentPtr m_document;  // in which new nodes are made
     bool m_isModified = true;

@@ -1,6 +1,7 @@
 #include "fdt/Documentation.h"
 
 #include "foundation/Exception.h"
+#include "foundation/FdtEnumerations.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 
@@ -23,21 +24,6 @@ template <class Pointer>
 void Require(const CLocation& here, const Pointer& node) {
     if (!node)
         throw CBaseException(here, ERROR_NOT_INITIALIZED);
-}
-
-const OLECHAR* GetStatusText(VariableStatus status) {
-    switch (status) {
-        case VARIABLE_OK:
-            return u"ok";
-        case VARIABLE_WARNING:
-            return u"warning";
-        case VARIABLE_ERROR:
-            return u"error";
-        case VARIABLE_INVALID:
-            return u"invalid";
-        default:
-            return u"";
-    }
 }
 
 XMLElementPtr CreateElement(const XMLDocumentPtr& document, const _bstr_t& name, const _bstr_t& uri) {
@@ -69,14 +55,10 @@ void CDocumentation::InitFromTemplate(const _bstr_t& title, const _bstr_t& name,
 }
 
 void CDocumentation::PushVariableList(const _bstr_t& name) {
-    Require("CDocumentation::PushVariableList", m_document);
+    Require("CDocumentation::PushVariableList", m_list);
     const XMLElementPtr list = CreateElement(m_document, LIST, DOCUMENTATION_NAMESPACE);
     list->setAttribute(u"fdt:name", name);
-    if (m_list)
-        CXMLUtilities::InsertElementInOrder(m_list, list, {LIST});
-    else
-        CXMLUtilities::InsertElementInOrder(m_document->selectSingleNode(u"/FDT"), list,
-                                            {u"fdt:VersionInformation", u"fdt:ClassificationIds", LIST});
+    CXMLUtilities::InsertElementInOrder(m_list, list, {LIST});
     m_list = list;
     m_variable = nullptr;
 }
@@ -102,7 +84,7 @@ void CDocumentation::AddDocumentVariable(const _bstr_t& name, const _bstr_t& dis
 void CDocumentation::SetStatusFlag(VariableStatus status) {
     Require("CDocumentation::SetStatusFlag", m_variable);
     if (status != VARIABLE_WITHOUT_STATUS)
-        m_variable->setAttribute(u"fdt:statusFlag", GetStatusText(status));
+        m_variable->setAttribute(u"fdt:statusFlag", FdtStatusFlagToString(status));
 }
 
 void CDocumentation::AddUnit(const _bstr_t& unit) {

@@ -3,7 +3,7 @@
 #include "fdt/BusInformation.h"
 
 // The bus information of a HART device.
-class CSlaveAddressInfo : public CBusInformation {
+class CSlaveAddressInfo : public CAddressInformation {
 public:
     void Parse(const _bstr_t& text) override;
     _bstr_t GetXML() override;
@@ -12,6 +12,4 @@ public:
 
 private:
     _bstr_t m_slaveAddress;
-    _bstr_t m_readAccess;
-    _bstr_t m_writeAccess;
 };

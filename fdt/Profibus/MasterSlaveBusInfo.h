@@ -3,7 +3,7 @@
 #include "fdt/BusInformation.h"
 
 // The bus information of a PROFIBUS device.
-class CMasterSlaveBusInfo : public CBusInformation {
+class CMasterSlaveBusInfo : public CAddressInformation {
 public:
     void Parse(const _bstr_t& text) override;
     _bstr_t GetXML() override;
@@ -14,6 +14,4 @@ public:
 private:
     _bstr_t m_busAddress;
     _bstr_t m_busMasterConfigurationPart;
-    _bstr_t m_readAccess;
-    _bstr_t m_writeAccess;
 };
