@@ -32,8 +32,10 @@ _bstr_t CPersistenceService::WriteToXML() {
         SaveAdditionalData(document);
         text = document->xml();
     });
-    if (failure.IsSet())
+    if (failure.IsSet()) {
         ReportError(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA", u"Error during saving Device Model data.");
+        throw failure;  // an empty text would be stored in place of the values
+    }
     return text;
 }
 

@@ -58,7 +58,7 @@ void CDTMBaseImpl::Terminate() {
     GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, GetTag(), here, {}, {});
     m_isTerminated = true;
     m_window = nullptr;
-    LogFailure(here, GetTag(), [&] { m_uiManager.Shutdown(); });
+    LogFailure(here, GetTag(), [&] { m_uiManager.Terminate(); });
     LogFailure(here, GetTag(), [&] { m_onlineStateObserver.Unregister(); });
     LogFailure(here, GetTag(), [&] { SetContainer({}); });
     LogFailure(here, GetTag(), [&] { SetCommunication({}); });

@@ -1,6 +1,8 @@
 // The DTM's data set: the bytes that the frame keeps for it, and the lock on them.
 #pragma once
 
+#include <optional>
+
 #include "dtm/IContainerServices.h"
 #include "dtm/IDTMBaseCallback.h"
 #include "dtm/IDTMNotification.h"
@@ -25,8 +27,8 @@ private:
     std::uint32_t m_objectCount = 0;
 };
 
-// Locks in this order: the data-set lock, then the content lock. The frame may be called, and may call back,
-// with the data-set lock held; never with the content lock.
+// The data-set lock also orders publishing and loading. The frame may be called, and may call back, while it
+// is held; whoever waits for it serves calls. Never wait for it with the lock of the parameter model held.
 class CPersistenceManager : public IDataSetPublisher {
 public:
     CPersistenceManager(IDTMStatus& status, IDTMNotification& notification, IContainerServices& container,
@@ -57,13 +59,24 @@ public:
     void Save(const ComPtr<IStream>& stream, bool clearDirty);
 
 private:
-    bool HoldsLock();
-    bool ExecuteLock();
-    void ExecuteUnlock();
+    // What follows the device type in a stored data set. An older version lacks some of it.
+    struct StoredContent {
+        std::optional<DataSetState> dataSetState;
+        std::optional<bool> isModifiedInDevice;
+        std::optional<CRepository::Items> items;
+        std::vector<_bstr_t> objects;
+    };
+
+    bool GiveBackLevel();
     bool IsModified();
     void WriteDataSet();
+    void KeepDataSet(const ComPtr<IStream>& dataSet);
     void WriteToStream(const ComPtr<IStream>& stream, bool clearDirty);
+    std::uint32_t CopyDataSet(const ComPtr<IStream>& stream);
     void HandleReadStream(const ComPtr<IStream>& stream);
+    void PrepareDevice(CDeviceType& deviceType);
+    StoredContent ReadContent(CStreamWrapper& reader, const CStorageHeader& header) const;
+    void TakeOver(const CDeviceType& deviceType, const StoredContent& content);
     void Notify(LibraryNotification notification);
 
     IDTMStatus& m_status;
@@ -76,13 +89,15 @@ private:
     std::uint32_t m_lockCount = 0;
     bool m_isUnlockDeferred = false;  // only while the count is 1
     bool m_isLockedExternally = false;
-
-    CRITICAL_SECTION m_contentLock;
     std::vector<IPersistence*> m_objects;
     CRepository m_repository;
-    bool m_isDirty = true;       // the frame has not saved the data set yet
     bool m_mustRewrite = false;  // a publication failed after objects had counted as stored
-    ComPtr<IStream> m_dataSet;   // as last published or loaded
+
+    std::mutex m_contentLock;  // taken last, and only for the following members
+    // Dirty while these differ. A change that comes during a save must not count as saved.
+    std::uint32_t m_lastChange = 1;
+    std::uint32_t m_savedChange = 0;
+    ComPtr<IStream> m_dataSet;  // as last published or loaded
     std::uint32_t m_savedSize = 0;
 };
 

@@ -17,13 +17,16 @@ class CUIManager : public IUINotification {
 public:
     // Every event and every close request on its way counts as an activity of the DTM.
     CUIManager(IContainerServices& container, IDTMNotification& notification, CActivities& activities);
-    ~CUIManager() override;
+    ~CUIManager() override = default;
     CUIManager(const CUIManager&) = delete;
     CUIManager& operator=(const CUIManager&) = delete;
 
     void Initialize();
-    // Closes every control and ends the delivery of events, for good. Does nothing the second time.
+    // Closes every control and drops every event, for good. An event that is just being delivered gets a
+    // short time to end: this call may come from inside it.
     void Shutdown();
+    // Lets go of the controls that the frame has left open, and ends the delivery. Must follow Initialize.
+    void Terminate();
 
     // The text is the control's ProgID, alone or followed by ".", a function id and "=FunctionId".
     void RegisterControl(const _bstr_t& progId, const _bstr_t& controlId,
@@ -47,19 +50,26 @@ private:
         _bstr_t progId;
     };
     struct Notification {
+        CActivities::Activity activity;
         DWORD cookie;
         std::int32_t eventId;
         _bstr_t text;
     };
 
+    const RegisteredUserControl* FindControl(const _bstr_t& progId, std::int32_t functionId) const;
+    void DestroyControl(const RegisteredUserControl& control);
+    void Release(const RegisteredUserControl& control);
+    bool IsClosing();
     void CloseAll();
-    void Deliver(const Notification& notification);
+    void Post(const RegisteredUserControl& control, std::int32_t eventId, const _bstr_t& text);
+    void WaitForDelivery();
 
     IContainerServices& m_container;
     IDTMNotification& m_notification;
     CActivities& m_activities;
-    std::mutex m_lock;
+    std::mutex m_lock;  // for the following members
     std::vector<RegisteredUserControl> m_controls;
+    std::size_t m_openControls = 0;  // also counts one that is being let go
     bool m_isClosing = false;
     Threading::CWorkerQueue<Notification> m_queue;
 };

@@ -1,7 +1,8 @@
-// A key/value store inside the data set.
+// A key/value store inside the data set. Safe on every thread.
 #pragma once
 
 #include <map>
+#include <mutex>
 
 #include "foundation/StreamWrapper.h"
 
@@ -18,14 +19,21 @@ public:
 
 class CRepository : public IRepository {
 public:
+    using Items = std::map<_bstr_t, _variant_t>;
+
     void SetItem(const _bstr_t& key, const _variant_t& value) override;
     _variant_t GetItem(const _bstr_t& key) override;
     void Save(CStreamWrapper& stream) override;
     void Load(CStreamWrapper& stream) override;
-    bool IsDirty() override { return m_isDirty; }
-    void ClearDirty() override { m_isDirty = false; }
+    bool IsDirty() override;
+    void ClearDirty() override;
+
+    // The two halves of Load, for those who read more before they take anything over.
+    static Items ReadItems(CStreamWrapper& stream);
+    void AddStoredItems(const Items& items);
 
 private:
-    std::map<_bstr_t, _variant_t> m_items;
+    std::mutex m_lock;
+    Items m_items;
     bool m_isDirty = true;
 };

@@ -141,7 +141,7 @@ TEST_F(PersistenceTest, KeepsTheTextsOfOtherObjects) {
     EXPECT_EQ(first.value, u"<a b='\"'/>");
 
     persistence.RegisterAdditionalData(second, u"no name");
-    EXPECT_EQ(persistence.WriteToXML(), u"");
+    EXPECT_THROW(persistence.WriteToXML(), CBaseException);
     EXPECT_EQ(model.notification.TakeErrors(),
               std::vector{Translate(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA").ToUtf8()});
 }

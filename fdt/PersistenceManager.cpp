@@ -1,0 +1,302 @@
+#include "fdt/PersistenceManager.h"
+
+#include <algorithm>
+
+#include "fdt/DeviceType.h"
+#include "foundation/CatchLadder.h"
+#include "foundation/Logger.h"
+
+using Threading::CScopedLock;
+
+namespace {
+
+constexpr const OLECHAR* headerMarker = u"786733B6-1A38-4008-8279-35199C31106C";
+
+DataSetState ToDataSetState(std::uint32_t stored) {
+    return stored <= static_cast<std::uint32_t>(DataSetState::AllDataLoaded) ? DataSetState(stored)
+                                                                             : DataSetState::Default;
+}
+
+}  // namespace
+
+void CStorageHeader::Write(CStreamWrapper& stream, std::uint32_t objectCount) {
+    m_version = CURRENT_VERSION;
+    m_objectCount = objectCount;
+    stream.WriteString(headerMarker);
+    stream.WriteDWORD(m_version);
+    stream.WriteDWORD(m_objectCount);
+}
+
+void CStorageHeader::Read(CStreamWrapper& stream) {
+    stream.StoreSeekPointer();
+    _bstr_t marker;
+    // The oldest data sets begin with something else, which need not even be a text.
+    CatchFailure("CStorageHeader::Read", [&] { marker = stream.ReadString(); });
+    if (marker != headerMarker) {
+        stream.RestoreSeekPointer();
+        m_version = 0;
+        m_objectCount = 0;
+        return;
+    }
+    m_version = stream.ReadDWORD();
+    m_objectCount = stream.ReadDWORD();
+}
+
+CPersistenceManager::CPersistenceManager(IDTMStatus& status, IDTMNotification& notification,
+                                         IContainerServices& container, IDTMBaseCallback& callback,
+                                         IInternalPersistenceAdapter& adapter)
+    : m_status(status),
+      m_notification(notification),
+      m_container(container),
+      m_callback(callback),
+      m_adapter(adapter) {}
+
+CPersistenceManager::~CPersistenceManager() {
+    if (m_lockCount != 0)
+        GetLogger().Log(LOG_LEVEL_ERROR, {}, CLocation("CPersistenceManager::~CPersistenceManager"),
+                        u"Missing UnlockDataSet!", {});
+}
+
+void CPersistenceManager::RegisterPersistenceObject(IPersistence& object) {
+    const CScopedLock guard(&m_dataSetLock);
+    m_objects.push_back(&object);
+}
+
+bool CPersistenceManager::LockDataSet() {
+    const CScopedLock guard(&m_dataSetLock);
+    if (std::exchange(m_isUnlockDeferred, false))
+        return true;
+    if (m_lockCount == 0 && !m_container.LockDataSet()) {
+        GetLogger().Log(LOG_LEVEL_WARNING, {}, CLocation("CPersistenceManager::ExecuteLock"),
+                        u"Could not lock dataset", {});
+        return false;
+    }
+    ++m_lockCount;
+    return true;
+}
+
+void CPersistenceManager::UnlockDataSet() {
+    if (GiveBackLevel())
+        m_notification.SignalSaveRequest();
+}
+
+// Answers whether the lock has to wait until the frame has saved what changed.
+bool CPersistenceManager::GiveBackLevel() {
+    const CScopedLock guard(&m_dataSetLock);
+    if (m_lockCount > 1)
+        --m_lockCount;
+    else if (m_lockCount == 1 && IsDirty())
+        return m_isUnlockDeferred = true;
+    else
+        GiveBackLock();
+    return false;
+}
+
+// The lock counts as gone before the frame is asked: the frame may call back for a new one.
+void CPersistenceManager::GiveBackLock() {
+    const CScopedLock guard(&m_dataSetLock);
+    m_isUnlockDeferred = false;
+    if (std::exchange(m_lockCount, 0) == 0 || m_container.UnlockDataSet())
+        return;
+    const CBaseException error(CLocation("CPersistenceManager::GiveBackLock"),
+                               ERROR_DATASET_CANNOT_BE_UNLOCKED);
+    m_notification.SignalError(error.GetMessage());
+}
+
+void CPersistenceManager::SetLockedExternally(bool locked) {
+    const CScopedLock guard(&m_dataSetLock);
+    m_isLockedExternally = locked;
+}
+
+void CPersistenceManager::Publish(bool requestSave, bool force) {
+    {
+        const CScopedLock guard(&m_dataSetLock);
+        const bool holdsLock = m_lockCount != 0 && !m_isLockedExternally;
+        if (requestSave && !holdsLock) {
+            GetLogger().Log(LOG_LEVEL_ERROR, m_status.GetTag(), CLocation("CPersistenceManager::Publish"),
+                            u"Publish was called without having a lock!", {});
+            return;
+        }
+        if (force || IsModified())
+            WriteDataSet();
+    }
+    if (requestSave && IsDirty())
+        m_notification.SignalSaveRequest();
+}
+
+bool CPersistenceManager::IsModified() {
+    return m_mustRewrite || m_adapter.IsModified() || m_repository.IsDirty() ||
+           std::ranges::any_of(m_objects, &IPersistence::IsModified);
+}
+
+// The last data set stays in force until the new one is complete. Everything counts as stored before it is
+// written, so that a change made meanwhile is not lost.
+void CPersistenceManager::WriteDataSet() {
+    m_mustRewrite = true;
+    const ComPtr<IStream> dataSet = CStreamWrapper::CreateMemoryStream();
+    CStreamWrapper writer(dataSet);
+    CStorageHeader().Write(writer, static_cast<std::uint32_t>(m_objects.size()));
+
+    m_adapter.ResetModified();
+    writer.WriteString(m_adapter.GetDeviceTypeXML());
+    writer.WriteDWORD(static_cast<DWORD>(m_adapter.GetDataSetState()));
+    writer.WriteDWORD(m_adapter.IsModifiedInDevice());
+    m_repository.ClearDirty();
+    m_repository.Save(writer);
+    for (IPersistence* const object : m_objects) {
+        object->ResetModified();
+        writer.WriteString(object->WriteToXML());
+    }
+    KeepDataSet(dataSet);
+    SetDirty();
+    m_mustRewrite = false;
+}
+
+// The stream stands at the end of the data set.
+void CPersistenceManager::KeepDataSet(const ComPtr<IStream>& dataSet) {
+    const std::scoped_lock guard(m_contentLock);
+    m_savedSize = CStreamWrapper::GetDataSizeInBytes(dataSet);
+    m_dataSet = dataSet;
+}
+
+bool CPersistenceManager::IsDirty() {
+    const std::scoped_lock guard(m_contentLock);
+    return m_lastChange != m_savedChange;
+}
+
+void CPersistenceManager::SetDirty() {
+    const std::scoped_lock guard(m_contentLock);
+    ++m_lastChange;
+}
+
+std::uint32_t CPersistenceManager::GetSizeMax() {
+    const std::scoped_lock guard(m_contentLock);
+    return m_savedSize;
+}
+
+void CPersistenceManager::Save(const ComPtr<IStream>& stream, bool clearDirty) {
+    Notify(LibraryNotification::ExportBegins);
+    const CBaseException error =
+        CatchFailure("CPersistenceManager::WriteToStream", [&] { WriteToStream(stream, clearDirty); });
+    Notify(LibraryNotification::ExportEnded);
+    if (error.IsSet())
+        throw error;
+}
+
+void CPersistenceManager::WriteToStream(const ComPtr<IStream>& stream, bool clearDirty) {
+    const bool wasDirty = IsDirty();
+    const std::uint32_t savedChange = CopyDataSet(stream);
+    if (clearDirty) {
+        const std::scoped_lock guard(m_contentLock);
+        m_savedChange = savedChange;
+    }
+    if (clearDirty && wasDirty)
+        m_notification.SignalParameterChanged();
+
+    const CScopedLock guard(&m_dataSetLock);
+    const bool hasChangedSince = clearDirty && IsDirty();
+    if (m_isUnlockDeferred && !hasChangedSince)
+        GiveBackLock();
+}
+
+// The frame's stream is written without a lock: it may be as slow as a disk, and lives in the frame. Answers
+// the last change that the copied data set may hold.
+std::uint32_t CPersistenceManager::CopyDataSet(const ComPtr<IStream>& stream) {
+    const ComPtr<IStream> copy = CStreamWrapper::CreateMemoryStream();
+    std::uint32_t size = 0;
+    std::uint32_t lastChange = 0;
+    {
+        const std::scoped_lock guard(m_contentLock);
+        lastChange = m_lastChange;
+        size = m_savedSize;
+        if (size != 0) {
+            CStreamWrapper(m_dataSet).ResetSeekPointer();
+            CopyStream(m_dataSet, copy, size);
+        }
+    }
+    CStreamWrapper(copy).ResetSeekPointer();
+    CopyStream(copy, stream, size);
+    return lastChange;
+}
+
+void CPersistenceManager::Load(const ComPtr<IStream>& stream) {
+    const CBaseException error =
+        CatchFailure("CPersistenceManager::ReadFromStream", [&] { HandleReadStream(stream); });
+    Notify(LibraryNotification::ImportEnded);
+    if (error.IsSet())
+        throw error;
+}
+
+// Nothing of the content takes effect before all of it has been read.
+void CPersistenceManager::HandleReadStream(const ComPtr<IStream>& stream) {
+    CStreamWrapper reader(stream);
+    reader.FindInitialReadPosition();
+    const DWORD start = reader.StoreSeekPointer();
+    CStorageHeader header;
+    header.Read(reader);
+    CDeviceType deviceType(reader.ReadString(), &m_status);
+    PrepareDevice(deviceType);
+    Notify(LibraryNotification::ImportBegins);
+
+    const StoredContent content = ReadContent(reader, header);
+    const DWORD size = reader.GetOwnDataSizeInBytes() - start;
+    reader.RestoreSeekPointer();
+    const ComPtr<IStream> dataSet = CStreamWrapper::CreateMemoryStream();
+    CopyStream(stream, dataSet, size);
+    TakeOver(deviceType, content);
+    KeepDataSet(dataSet);
+}
+
+// A new DTM gets its device model now, and with it the objects that read the rest.
+void CPersistenceManager::PrepareDevice(CDeviceType& deviceType) {
+    const CLocation here("CPersistenceManager::HandleReadStream");
+    if (!m_callback.Callback_IsDeviceTypeSupported(deviceType))
+        throw CBaseException(here, ERROR_DEVICE_TYPE_NOT_SUPPORTED);
+    if (!m_adapter.IsDeviceTypeEmpty()) {
+        SetDirty();
+        return;
+    }
+    if (m_status.GetState() == DTMState::Zombie)
+        throw CBaseException(here, ERROR_REJECTED_BY_STATE_MACHINE, u"Reload in state Zombie not allowed!");
+    m_callback.Callback_Initialize(deviceType);
+    const std::scoped_lock guard(m_contentLock);
+    m_savedChange = m_lastChange;
+}
+
+CPersistenceManager::StoredContent CPersistenceManager::ReadContent(CStreamWrapper& reader,
+                                                                    const CStorageHeader& header) const {
+    StoredContent content;
+    if (header.GetVersion() >= 2)
+        content.dataSetState = ToDataSetState(reader.ReadDWORD());
+    if (header.GetVersion() >= 3)
+        content.isModifiedInDevice = reader.ReadDWORD() != 0;
+    if (header.GetVersion() >= 4)
+        content.items = CRepository::ReadItems(reader);
+    std::size_t count = m_objects.size();
+    if (header.GetVersion() != 0)
+        count = std::min<std::size_t>(count, header.GetObjectCount());
+    while (content.objects.size() < count)
+        content.objects.push_back(reader.ReadString());
+    return content;
+}
+
+void CPersistenceManager::TakeOver(const CDeviceType& deviceType, const StoredContent& content) {
+    const CScopedLock guard(&m_dataSetLock);
+    m_adapter.SetDeviceType(deviceType);
+    if (content.dataSetState)
+        m_adapter.SetDataSetState(*content.dataSetState);
+    if (content.isModifiedInDevice)
+        m_adapter.SetIsModifiedInDevice(*content.isModifiedInDevice);
+    if (content.items)
+        m_repository.AddStoredItems(*content.items);
+    m_adapter.ResetModified();
+    for (std::size_t index = 0; index < content.objects.size(); ++index) {
+        m_objects[index]->ReadFromXML(content.objects[index]);
+        m_objects[index]->ResetModified();
+    }
+}
+
+void CPersistenceManager::Notify(LibraryNotification notification) {
+    LogFailure("CPersistenceManager::Notify", m_status.GetTag(),
+               [&] { m_callback.Callback_StateChanged(notification); });
+}
