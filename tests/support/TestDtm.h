@@ -40,9 +40,12 @@ class TestContainer : public IContainerServices {
 public:
     _bstr_t UserDialog(const _bstr_t& message) override {
         m_questions.push_back(message.ToUtf8());
-        return u"<FDT><FDTUserMessageResponse resultMessage='" + m_button + u"'/></FDT>";
+        return m_answer;
     }
-    void SetPressedButton(const _bstr_t& button) { m_button = button; }
+    void SetPressedButton(const _bstr_t& button) {
+        SetAnswer(u"<FDT><FDTUserMessageResponse resultMessage='" + button + u"'/></FDT>");
+    }
+    void SetAnswer(const _bstr_t& answer) { m_answer = answer; }
     std::vector<std::string> TakeQuestions() { return std::exchange(m_questions, {}); }
 
     bool OpenActiveXRequest(const _bstr_t&) override { return false; }
@@ -59,7 +62,7 @@ public:
     _bstr_t CreateChild(const _bstr_t&, const _bstr_t&) override { return {}; }
 
 private:
-    _bstr_t m_button = u"nobutton";
+    _bstr_t m_answer = u"<FDT><FDTUserMessageResponse resultMessage='nobutton'/></FDT>";
     std::vector<std::string> m_questions;
 };
 
