@@ -1,7 +1,9 @@
 // The DTM of the valve actuator.
 #pragma once
 
+#include "DeviceModel/BrandingManager.h"
 #include "dtm/DTMBase.h"
+#include "dtm/DTMSettings.h"
 #include "foundation/Persistence.h"
 #include "observe/IObserveUIAccess.h"
 
@@ -21,11 +23,13 @@ public:
     bool Callback_IsDeviceTypeSupported(CDeviceType& deviceType) override;
     void Callback_FillInformationDocument(CDTMInformationDocumentImpl& document) override;
     CLSID Callback_GetClassId() override { return CLSID_DTMCore; }
-    void Callback_GetLoggingConfiguration() override;
+    void Callback_GetLoggingConfiguration() override { m_settings.ConfigureLogger(m_moduleFolder); }
     void Callback_Initialize(CDeviceType& deviceType) override;
     _bstr_t Callback_GetTag() override { return m_tag.WriteToXML(); }
     bool Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) override;
     void Callback_StateChanged(LibraryNotification notification) override;
+    _bstr_t Callback_GetDeviceIdentificationInformation(CDeviceType& deviceType,
+                                                        const _bstr_t& protocolId) override;
 
     // What needs a device model is refused.
     IDtmOnlineParameter_METHODS(DTM_WITHOUT_DEVICE);
@@ -40,8 +44,14 @@ public:
                          std::int32_t defaultButton, std::int32_t* pressedButton);
 
 private:
+    bool ChangeLanguage(const _bstr_t& languageId);
+    void RegisterUserInterfaces();
+
     CStringObject m_tag;
     _bstr_t m_moduleFolder;
+    CDTMSettings m_settings;
+    CBrandingManager m_brandingManager;
+    bool m_isFirstLanguage = true;
 };
 
 #undef DTM_WITHOUT_DEVICE

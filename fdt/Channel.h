@@ -24,6 +24,14 @@ struct OfferedWith {
     }
 };
 
+// An operation of the communication handler with so many texts.
+template <class>
+using HandlerText = const _bstr_t&;
+template <class... Texts>
+using HandlerRequest = bool (IChannelCommunicationHandler::*)(HandlerText<Texts>..., std::uint32_t);
+
+class CRepository;
+
 class CChannel : public ComObjectRoot,
                  public DispatchImpl<IChannelConfiguration, LIBID_Harrowgate>,
                  public DispatchImpl<IFdtChannel, LIBID_Fdt100>,
@@ -93,13 +101,26 @@ public:
     HRESULT GetFailSafeData(BSTR parameterPath, BSTR* document) override;
 
 private:
+    // The frame of an operation, see AnswerCall. The DTM stays in use while it lasts.
+    template <class... ResultAndWork>
+    HRESULT Answer(const EntryPoint& entry, ResultAndWork&&... resultAndWork);
+    // Hands a child DTM's request to the communication handler.
+    template <class... Texts>
+    HRESULT AskHandler(const EntryPoint& entry, VARIANT_BOOL* accepted, HandlerRequest<Texts...> request,
+                       Texts... texts);
+    HRESULT NotifyChildChange(const EntryPoint& entry, BSTR systemTag, bool added);
+
     // Both throw when the maker of the channel gave none.
     IChannelCommunicationHandler& RequireCommunicationHandler(const CLocation& here) const;
     IChannelTopologyHandler& RequireTopologyHandler(const CLocation& here) const;
 
+    _bstr_t GetParameterText();
+    void TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& text);
     bool IsProtocolSupported(const _bstr_t& protocolId);
-    static XMLDocumentPtr ValidateChannelParameters(const _bstr_t& document, bool validate);
+    bool FitsChild(const XMLDocumentPtr& parameters);
+    static XMLDocumentPtr ValidateChannelParameters(const _bstr_t& text, bool validate);
     // The tag and what else can be changed lives in the data set, not here.
+    CRepository& GetRepository() const;
     void StoreChannelProperties(const XMLDocumentPtr& document);
     void ApplyStoredProperties(const XMLDocumentPtr& document);
     _bstr_t MakePropertyKey(const _bstr_t& property) const;

@@ -1,0 +1,7 @@
+#include "dtm/DTMCore.h"
+
+HRESULT CDTMCore::FinalConstruct() {
+    static const char placeInThisModule = 0;
+    // As part of an outer object the DTM keeps the outer one alive.
+    return m_core.Initialize(GetModuleOfAddress(&placeInThisModule), ComPtr<IDtm>(this)) ? S_OK : E_FAIL;
+}

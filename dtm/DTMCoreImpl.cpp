@@ -1,0 +1,135 @@
+#include "dtm/DTMCoreImpl.h"
+
+#include "fdt/DTMInformationDocumentImpl.h"
+#include "fdt/UserDialog.h"
+#include "foundation/Conversions.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/Paths.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+
+namespace {
+
+constexpr const OLECHAR* english = u"1033";
+constexpr const OLECHAR* neutralEnglish = u"9";
+
+// The language itself, or else its dialects' common one, as far as there are texts for it.
+_bstr_t ResolveLanguage(const _bstr_t& file, const _bstr_t& languageId) {
+    _bstr_t resolved = neutralEnglish;
+    CatchFailure("CDTMCoreImpl::ResolveLanguage", [&] {
+        constexpr std::uint32_t primaryLanguage = 0x3FF;
+        const _bstr_t candidates[] = {
+            languageId, CConversions::to_string(CConversions::to_uint(languageId) & primaryLanguage)};
+        const XMLDocumentPtr texts = GetXMLLoader().LoadFromFile(file, false, g_nullNamespaceManager);
+        for (const _bstr_t& id : candidates) {
+            const _bstr_t path = u"//languages/language[@lcid=" + CXMLUtilities::QuoteForSelection(id) + u"]";
+            if (!CXMLUtilities::HasNode(texts, path))
+                continue;
+            resolved = id;
+            return;
+        }
+    });
+    return resolved;
+}
+
+}  // namespace
+
+bool CDTMCoreImpl::Initialize(HMODULE module, const ComPtr<IDtm>& self) {
+    m_moduleFolder = GetModuleDirectory(module);
+    m_settings.Load(CombinePath(m_moduleFolder, u"XML\\DTMSettings.xml"));
+    m_brandingManager.Initialize(u"XML\\DTMInfo.xml");
+    return CDTMBase::Initialize(module, self);
+}
+
+void CDTMCoreImpl::Callback_SetLanguage(const _bstr_t& languageId) {
+    const CLocation here("CDTMCoreImpl::Callback_SetLanguage");
+    const bool isChanged = WithReport(
+        here, [&](const CBaseException& error) { LogException(error, GetTag()); },
+        [&] { return ChangeLanguage(languageId); });
+    if (!isChanged)
+        return;
+    GetUIManager().NotifyAll(UI_EVENT_STATUS, u"<DTMInfo languageChanged='1'/>");
+    SignalFunctionChanged();
+}
+
+bool CDTMCoreImpl::ChangeLanguage(const _bstr_t& languageId) {
+    const _bstr_t file = CombinePath(m_moduleFolder, u"NLS\\Language.xml");
+    const _bstr_t resolved = ResolveLanguage(file, languageId);
+    CLanguageSupport& texts = GetLanguageSupport();
+    if (resolved == texts.GetLcid())
+        return false;
+    // What the chosen language lacks is shown in English.
+    if (std::exchange(m_isFirstLanguage, false))
+        texts.SetLanguageFromFile(file, english, false);
+    texts.SetLanguageFromFile(file, resolved, false);
+    return true;
+}
+
+bool CDTMCoreImpl::Callback_IsDeviceTypeSupported(CDeviceType& deviceType) {
+    CDTMInformationDocumentImpl information;
+    information.LoadTemplate(m_brandingManager.GetDTMInformation()->xml());
+    const _bstr_t name = deviceType.GetVerInfo_Name();
+    CDeviceType supported;
+    for (std::int32_t i = 0; information.GetDeviceType(i, supported); ++i) {
+        if (supported.GetVerInfo_Name() == name)
+            return true;
+    }
+    return false;
+}
+
+void CDTMCoreImpl::Callback_FillInformationDocument(CDTMInformationDocumentImpl& document) {
+    document.LoadTemplate(m_brandingManager.GetDTMInformation()->xml());
+    CDeviceType deviceType;
+    for (std::int32_t i = 0; document.GetDeviceType(i, deviceType); ++i) {
+        const _bstr_t icon = m_brandingManager.GetDeviceIconPath(deviceType.GetVerInfo_Name());
+        if (!icon.empty())
+            deviceType.AddDeviceIcon(GRAPHIC_STATE_NONE, icon);
+    }
+}
+
+_bstr_t CDTMCoreImpl::Callback_GetDeviceIdentificationInformation(CDeviceType& deviceType,
+                                                                  const _bstr_t& protocolId) {
+    return m_brandingManager.GetDeviceIdentInformation(deviceType.GetVerInfo_Name(), protocolId)->xml();
+}
+
+void CDTMCoreImpl::Callback_Initialize(CDeviceType& deviceType) {
+    RegisterUserInterfaces();
+    GetPersistenceManager().RegisterPersistenceObject(m_tag);
+    m_tag.SetValue(deviceType.GetVerInfo_Name());
+}
+
+void CDTMCoreImpl::RegisterUserInterfaces() {
+    CFunctionManagerImpl& functions = GetFunctionManager();
+    functions.AddStandardFunction(2, 10, u"CorvaneFFOffline.UICtrl", AVAILABLE_ALWAYS, true);
+    functions.AddStandardFunction(3, 12, u"CorvaneFFOnline.UICtrl", AVAILABLE_WITH_COMMUNICATION, true);
+    functions.AddActiveXFunction(10, u"DTMCOREIMPL_ABOUTDTM_FUNCTION_LABEL", u"Fenwold11.UICtrl",
+                                 AVAILABLE_ALWAYS, false);
+}
+
+bool CDTMCoreImpl::Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) {
+    const _bstr_t tag = document.GetTag();
+    if (tag == m_tag.WriteToXML())
+        return false;
+    m_tag.SetValue(tag);
+    return true;
+}
+
+// A data set that was just read does not count as changed.
+void CDTMCoreImpl::Callback_StateChanged(LibraryNotification notification) {
+    if (notification == LibraryNotification::ImportEnded)
+        GetPersistenceManager().GetRepository().ClearDirty();
+}
+
+HRESULT CDTMCoreImpl::_ShowMessage(std::int32_t messageType, BSTR title, BSTR text) {
+    return Answer({.location = "CDTMCoreImpl::_ShowMessage"}, [&] {
+        CUserDialog(*this).ShowDialog(messageType, _bstr_t::FromBSTR(title), _bstr_t::FromBSTR(text));
+    });
+}
+
+HRESULT CDTMCoreImpl::_AskQuestion(std::int32_t messageType, BSTR title, BSTR text, std::int32_t buttons,
+                                   std::int32_t defaultButton, std::int32_t* pressedButton) {
+    return Answer({.location = "CDTMCoreImpl::_AskQuestion"}, pressedButton, [&](std::int32_t& pressed) {
+        pressed = CUserDialog(*this).ShowDialog(messageType, _bstr_t::FromBSTR(title),
+                                                _bstr_t::FromBSTR(text), buttons, defaultButton);
+    });
+}
