@@ -13,9 +13,12 @@ public:
 
     void Register() const { Call("DllRegisterServer"); }
     void Unregister() const { Call("DllUnregisterServer"); }
+    // By objects that it made, class factories or locks.
+    bool IsInUse() const { return Call("DllCanUnloadNow") != S_OK; }
 
 private:
-    void Call(const char* entryPoint) const;
+    // Raises a failure.
+    HRESULT Call(const char* entryPoint) const;
 
     HMODULE m_module;
 };

@@ -1,0 +1,188 @@
+// The main library seen from outside: its registration, the life of its objects, and what it refuses.
+#include "platform/Files.h"
+#include "platform/Registry.h"
+#include "tests/support/InstalledDtm.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr const OLECHAR* classKey = u"CLSID\\{7E5F98D0-6E2C-4090-9739-BDB3552AE239}";
+
+// An object of the frame that has the DTM inside. It answers for all of the DTM's interfaces.
+class Outer final : public IUnknown {
+public:
+    static ComPtr<IUnknown> Create() {
+        auto* outer = new Outer;
+        ComPtr<IUnknown> result = ComPtr<IUnknown>::Attach(outer);
+        EXPECT_EQ(S_OK, CoCreateInstance("7E5F98D0-6E2C-4090-9739-BDB3552AE239"_guid, outer, IUnknown::iid,
+                                         outer->m_inner.OutVoid()));
+        return result;
+    }
+
+    HRESULT QueryInterface(const IID& iid, void** object) override {
+        if (iid != IUnknown::iid)
+            return m_inner->QueryInterface(iid, object);
+        *object = ComPtr<IUnknown>(this).Detach();
+        return S_OK;
+    }
+    ULONG AddRef() override { return ++m_references; }
+    ULONG Release() override {
+        const ULONG left = --m_references;
+        if (left == 0) {
+            m_references = 1;  // the inner object may still use this one while it ends
+            delete this;
+        }
+        return left;
+    }
+
+private:
+    ULONG m_references = 1;
+    ComPtr<IUnknown> m_inner;
+};
+
+class DtmLibrary : public InstalledDtm {
+protected:
+    void LiveThroughWholeLife(ComPtr<IDtm> dtm);
+};
+
+void DtmLibrary::LiveThroughWholeLife(ComPtr<IDtm> dtm) {
+    EnterFrame(dtm);
+    EXPECT_TRUE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm)).value);
+    EXPECT_TRUE(Configure(dtm, u"operator"));
+    EXPECT_TRUE(Ask(*dtm, &IDtm::SetCommunication, ComPtr<IFdtCommunication>()).value);
+    EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
+    EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value);
+    EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+    dtm.Reset();
+    const Texts before = frame.TakeCalls();
+    EXPECT_EQ(0, std::ranges::count(before, "IDtmEvents::OnPreparedToRelease(SYS)"));
+    EXPECT_TRUE(library.IsInUse()) << "the DTM still has to say that it is prepared";
+
+    DeliverMessages();
+    // The lock on the data set that was never saved goes back first.
+    EXPECT_EQ((Texts{"IFdtContainer::UnlockDataSet(SYS)", "IDtmEvents::OnPreparedToRelease(SYS)"}),
+              frame.TakeCalls());
+    EXPECT_FALSE(library.IsInUse());
+}
+
+}  // namespace
+
+TEST_F(DtmLibrary, RegistersAndUnregistersItself) {
+    const RegistryKeys keys = ReadRegistry();
+    EXPECT_EQ(u"{[APPID_RESOURCEID_UUID]}", keys.GetValue(classKey, u"AppID"));
+    EXPECT_EQ(u"Torvalink", keys.GetValue(u"AppID\\{[APPID_RESOURCEID_UUID]}"));
+    EXPECT_EQ(u"{F287D388-A44D-40DC-BF6D-9A3AF150DBF9}", keys.GetValue(_bstr_t(classKey) + u"\\TypeLib"));
+    for (const GUID& category :
+         {"036D1490-387B-11D4-86E1-00E0987270B9"_guid, "036D1491-387B-11D4-86E1-00E0987270B9"_guid})
+        EXPECT_EQ(std::vector{dtmClass}, EnumClassesOfCategory(category));
+    CLSID found;
+    EXPECT_EQ(S_OK, CLSIDFromProgID(u"Torvalink.DTMCore", &found));
+    EXPECT_EQ(dtmClass, found);
+
+    library.Register();
+    EXPECT_EQ(keys.ToText(), ReadRegistry().ToText());
+    library.Unregister();
+    EXPECT_EQ("AppID\nCLSID\nInterface\nTypeLib\n", ReadRegistry().ToText());
+}
+
+TEST_F(DtmLibrary, AnObjectLivesUntilItWasPreparedForItsRelease) {
+    LiveThroughWholeLife(Create());
+}
+
+TEST_F(DtmLibrary, AnObjectInsideAnotherOneLivesAsLong) {
+    ComPtr<IUnknown> outer = Outer::Create();
+    ComPtr<IDtm> dtm = outer.Query<IDtm>();
+    EXPECT_EQ(outer, dtm.Query<IUnknown>());
+    outer.Reset();
+    LiveThroughWholeLife(std::move(dtm));
+}
+
+TEST_F(DtmLibrary, AnswersItsInterfacesOnly) {
+    ComPtr<IDtm> dtm = CreateInFrame();
+    EXPECT_EQ(static_cast<IDispatch*>(dtm.Get()), dtm.Query<IDispatch>().Get());
+    for (const IID& unknown :
+         {"0000010C-0000-0000-C000-000000000046"_guid, "00000109-0000-0000-C000-000000000046"_guid}) {
+        void* object = this;
+        EXPECT_EQ(E_NOINTERFACE, dtm->QueryInterface(unknown, &object));
+        EXPECT_EQ(nullptr, object);
+    }
+    EXPECT_EQ(S_OK, dtm.Query<IFdtCommunicationEvents>()->OnConnectResponse(nullptr, nullptr));
+    Release(dtm);
+}
+
+TEST_F(DtmLibrary, RefusesCallsOutOfState) {
+    ComPtr<IDtm> dtm = CreateInFrame();
+    EXPECT_FALSE(Configure(dtm, u"operator")) << "without a device type";
+    EXPECT_FALSE(Ask(*dtm, &IDtm::PrepareToDelete).value);
+    EXPECT_FALSE(Ask(*dtm, &IDtm::Environment, _bstr_t(u"OTHER"), frame.GetContainer()).value);
+    EXPECT_EQ(E_POINTER, dtm->PrepareToRelease(nullptr));
+
+    const _bstr_t foreign =
+        u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
+        u"<fdt:VersionInformation name='Pump'/></fdt:DtmDeviceType>";
+    frame.TakeCalls();
+    EXPECT_FALSE(Ask(*dtm, &IDtm::InitNew, foreign).value);
+    EXPECT_EQ((Texts{"IDtmEvents::OnErrorMessage(SYS, Device type not supported)"}), frame.TakeCalls());
+    EXPECT_TRUE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm)).value) << "the right one still comes";
+    EXPECT_TRUE(Configure(dtm, u"operator"));
+    Release(dtm);
+}
+
+TEST_F(DtmLibrary, IsNotDeletedWhileAControlIsOpen) {
+    ComPtr<IDtm> dtm = CreateConfigured();
+    auto services = dtm.Query<IDTMBaseServices>();
+    EXPECT_TRUE(Ask(*services, &IDTMBaseServices::RegisterActiveXControl, _bstr_t(u"A.Control"),
+                    _bstr_t(u"1"), ComPtr<IUserControl>(), false)
+                    .value);
+    EXPECT_FALSE(Ask(*dtm, &IDtm::PrepareToDelete).value);
+    EXPECT_TRUE(Ask(*services, &IDTMBaseServices::UnregisterActiveXControl, _bstr_t(u"1"), false).value);
+    services.Reset();
+    EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToDelete).value);
+    Release(dtm);
+}
+
+TEST_F(DtmLibrary, ChangesNothingWhenTheFrameRefusesTheLock) {
+    ComPtr<IDtm> dtm = CreateConfigured();
+    auto parameters = dtm.Query<IDtmParameter>();
+    const _bstr_t before = Ask(*parameters, &IDtmParameter::GetParameters, _bstr_t()).value;
+    const XMLDocumentPtr changed = CreateDOMDocument();
+    ASSERT_TRUE(changed->loadXML(before));
+    changed->selectSingleNode(u"//DtmDevice/@fdt:tag")->setNodeValue(u"P-101");
+    const auto change = [&] {
+        return Ask(*parameters, &IDtmParameter::SetParameters, _bstr_t(), changed->xml()).value;
+    };
+
+    frame.Refuse("IFdtContainer::LockDataSet");
+    EXPECT_FALSE(change());
+    EXPECT_EQ(before, Ask(*parameters, &IDtmParameter::GetParameters, _bstr_t()).value);
+    frame.On("IFdtContainer::LockDataSet", [](FrameCall&) {});
+    EXPECT_TRUE(change());
+    parameters.Reset();
+    Release(dtm);
+}
+
+TEST_F(DtmLibrary, WorksInAFrameWithoutOptionalInterfaces) {
+    frame.Withhold<IDtmEvents>();
+    frame.Withhold<IDtmEvents2>();
+    frame.Withhold<IDtmAuditTrailEvents>();
+    frame.Withhold<IFdtActiveX>();
+    frame.Withhold<IFdtDialog>();
+    frame.Withhold<IFdtTopology>();
+    ComPtr<IDtm> dtm = CreateConfigured();
+    EXPECT_EQ(S_OK, dtm.Query<IUserInteraction>()->ShowMessage(1, nullptr, nullptr));
+    EXPECT_TRUE(Ask(*dtm, &IDtm::SetLanguage, 1031).value);
+    Release(dtm);
+}
+
+TEST_F(DtmLibrary, CannotBeCreatedWithoutItsCompanion) {
+    // A copy that has nothing beside it.
+    const TemporaryFolder folder;
+    std::filesystem::copy(NativePath(GetModuleDirectory() + u"Torvalink.dll"), folder.Path());
+    const ServerLibrary lonely(folder.DrivePath("Torvalink.dll"));
+    lonely.Register();
+    ComPtr<IDtm> dtm;
+    EXPECT_EQ(E_FAIL, CoCreateInstance(dtmClass, dtm));
+    EXPECT_FALSE(dtm);
+    EXPECT_FALSE(lonely.IsInUse());
+}
