@@ -1,36 +1,108 @@
 // A small engineering tool that works with the libraries as a real one would.
 #include <iostream>
 
+#include "frame/DeviceInstance.h"
+#include "frame/DocumentReport.h"
 #include "frame/ServerLibrary.h"
 #include "frame/TypeLibraryReport.h"
+#include "frame/UserControls.h"
 #include "observe/IObserveUIAccess.h"
+#include "platform/Apartment.h"
 #include "platform/Files.h"
 #include "platform/Registry.h"
+#include "platform/XmlDom.h"
 
 namespace {
+
+const _bstr_t systemTag = u"Plant/Unit 1/V-101";
 
 _bstr_t ProgramFolder() {
     const std::u16string program = GetModuleFileNameW(nullptr).str();
     return program.substr(0, program.rfind(u'\\') + 1);
 }
 
-void ShowObserveLibrary() {
-    const _bstr_t path = ProgramFolder() + u"Wexmoor.dll";
+void RegisterLibrary(const _bstr_t& name) {
+    const _bstr_t path = ProgramFolder() + name;
     ServerLibrary(path).Register();
-    std::cout << "Registered " << NativePath(path).native() << "\n\n";
+    std::cout << "Registered " << NativePath(path).native() << "\n";
+}
+
+void ShowObserveLibrary() {
     // Found as a client finds it, through its registration alone.
     ComPtr<ITypeLib> library;
     ThrowIfFailed(LoadRegTypeLib(LIBID_WexmoorLib, 0, library.Out()));
     PrintTypeLibrary(std::cout, library->GetDescription());
 }
 
+CLSID FindDtm() {
+    CLSID dtmClass;
+    ThrowIfFailed(CLSIDFromProgID(u"Torvalink.DTMCore", &dtmClass));
+    return dtmClass;
+}
+
+void ShowControls(const CDeviceInstance& device, const _bstr_t& functions) {
+    const XMLDocumentPtr document = CreateDOMDocument();
+    document->loadXML(functions);
+    for (const XMLNodePtr id : document->selectNodes(u"//@functionId"))
+        std::cout << "  function " << id->text() << " is shown by " << device.GetControlClass(id->text())
+                  << "\n";
+}
+
+void ShowDevice(const CDeviceInstance& device) {
+    std::cout << "\nInformation\n";
+    PrintDocument(std::cout, device.GetInformation());
+    std::cout << "\nParameters\n";
+    PrintDocument(std::cout, device.GetParameters());
+    std::cout << "\nFunctions\n";
+    const _bstr_t functions = device.GetFunctions();
+    PrintDocument(std::cout, functions);
+    ShowControls(device, functions);
+}
+
+void ConfigureDevice(CProject& project, const _bstr_t& schemas) {
+    CDeviceInstance device(project, systemTag, schemas, std::cout);
+    device.Create(FindDtm());
+    device.SetTag(u"V-101");
+    if (!device.Save())
+        throw _com_error(E_FAIL, u"The device cannot be saved");
+    device.Close();
+    std::cout << "\nConfigured and saved " << systemTag << "\n";
+}
+
+void ReopenDevice(CProject& project, const _bstr_t& schemas) {
+    CDeviceInstance device(project, systemTag, schemas, std::cout);
+    device.Open(FindDtm());
+    std::cout << "Opened it again from the project\n";
+    ShowDevice(device);
+    device.Close();
+}
+
+void Run(const _bstr_t& projectFile, const _bstr_t& fdtVersion) {
+    for (const OLECHAR* library : {u"Wexmoor.dll", u"Torvalink.dll"})
+        RegisterLibrary(library);
+    ThrowIfFailed(RegisterUserControls());
+    const _bstr_t schemas = ProgramFolder() + u"schemas\\Fdt" + fdtVersion;
+    {
+        CProject project(projectFile);
+        ConfigureDevice(project, schemas);
+    }
+    // What the file holds, not what is still in memory.
+    CProject project(projectFile);
+    ReopenDevice(project, schemas);
+    std::cout << "\n";
+    ShowObserveLibrary();
+}
+
 }  // namespace
 
-int main() {
+// frame [PROJECT FILE [FDT VERSION]], the version being 1.2 or 1.2.1.
+int main(int count, char** arguments) {
     // What the tool registers must not disturb the user's other programs.
     SetRegistryFolder(ProgramFolder() + u"frame-registry");
+    const ComScope com;
     try {
-        ShowObserveLibrary();
+        Run(count > 1 ? DrivePath(std::filesystem::absolute(arguments[1])) : ProgramFolder() + u"plant.xml",
+            count > 2 ? _bstr_t::FromUtf8(arguments[2]) : _bstr_t(u"1.2.1"));
     } catch (const _com_error& error) {
         std::cerr << "Stopped: " << error.ErrorMessage() << "\n" << error.Description() << "\n";
         return 1;

@@ -1,0 +1,50 @@
+// One device of a project, with the DTM that serves it.
+#pragma once
+
+#include <iosfwd>
+
+#include "frame/FrameContainer.h"
+#include "frame/Project.h"
+#include "platform/Stream.h"
+
+// What the DTM refuses or fails at is raised as a COM error.
+class CDeviceInstance {
+public:
+    // The DTM's messages to the user go to the output.
+    CDeviceInstance(CProject& project, const _bstr_t& systemTag, const _bstr_t& schemaFolder,
+                    std::ostream& output);
+    ~CDeviceInstance();
+    CDeviceInstance(const CDeviceInstance&) = delete;
+    CDeviceInstance& operator=(const CDeviceInstance&) = delete;
+
+    // A new device of the first type that the DTM serves.
+    void Create(const CLSID& dtmClass);
+    // The device as the project holds it.
+    void Open(const CLSID& dtmClass);
+    void SetTag(const _bstr_t& tag);
+    // False when the data set did not reach the project.
+    bool Save();
+    // Returns when the DTM has said that it is prepared to go.
+    void Close();
+
+    _bstr_t GetInformation() const;
+    _bstr_t GetParameters() const;
+    _bstr_t GetFunctions() const;
+    // The user control that shows the function.
+    _bstr_t GetControlClass(const _bstr_t& functionId) const;
+
+private:
+    template <class I>
+    ComPtr<I> Get() const;
+    void Start(const CLSID& dtmClass);
+    void Configure();
+    void OnCall(FrameCall& call);
+
+    CProject& m_project;
+    _bstr_t m_systemTag;
+    _bstr_t m_schemaFolder;
+    std::ostream& m_output;
+    ComPtr<ComObject<CFrameContainer>> m_container;
+    ComPtr<IDtm> m_dtm;
+    bool m_isPreparedToRelease = false;
+};

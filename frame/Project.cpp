@@ -1,0 +1,76 @@
+#include "frame/Project.h"
+
+#include <charconv>
+
+#include "platform/Files.h"
+#include "platform/XmlDom.h"
+
+namespace {
+
+constexpr const char* digits = "0123456789abcdef";
+
+_bstr_t ToHexadecimal(const std::string& bytes) {
+    std::u16string text;
+    for (const unsigned char byte : bytes) {
+        text += static_cast<OLECHAR>(digits[byte / 16]);
+        text += static_cast<OLECHAR>(digits[byte % 16]);
+    }
+    return text;
+}
+
+std::string FromHexadecimal(const _bstr_t& text, const _bstr_t& file) {
+    const std::string characters = text.ToUtf8();
+    std::string bytes;
+    for (std::size_t i = 0; i < characters.size(); i += 2) {
+        unsigned char byte = 0;
+        const char* const end = characters.data() + std::min(i + 2, characters.size());
+        const auto read = std::from_chars(characters.data() + i, end, byte, 16);
+        if (read.ptr != characters.data() + i + 2)
+            throw _com_error(E_FAIL, file + u" holds a damaged data set");
+        bytes += static_cast<char>(byte);
+    }
+    return bytes;
+}
+
+}  // namespace
+
+CProject::CProject(const _bstr_t& file) : m_file(file) {
+    if (GetFileAttributesW(file) != INVALID_FILE_ATTRIBUTES)
+        Load();
+}
+
+void CProject::Load() {
+    const XMLDocumentPtr document = CreateDOMDocument();
+    if (!document->load(m_file) || document->documentElement()->nodeName() != u"Project")
+        throw _com_error(E_FAIL, m_file + u" is no project");
+    for (const XMLNodePtr device : document->selectNodes(u"/Project/Device")) {
+        const XMLElementPtr element = device->asElement();
+        m_dataSets[element->getAttribute(u"systemTag").ToText()] = FromHexadecimal(device->text(), m_file);
+    }
+}
+
+std::optional<std::string> CProject::GetDataSet(const _bstr_t& systemTag) const {
+    const auto found = m_dataSets.find(systemTag);
+    return found != m_dataSets.end() ? std::optional(found->second) : std::nullopt;
+}
+
+bool CProject::StoreDataSet(const _bstr_t& systemTag, const std::string& bytes) {
+    DataSets changed = m_dataSets;
+    changed[systemTag] = bytes;
+    if (!ReplaceFileContent(m_file, ToText(changed)))
+        return false;
+    m_dataSets = std::move(changed);
+    return true;
+}
+
+std::string CProject::ToText(const DataSets& dataSets) {
+    const XMLDocumentPtr document = CreateDOMDocument();
+    const XMLNodePtr project = document->appendChild(document->createElement(u"Project"));
+    for (const auto& [systemTag, bytes] : dataSets) {
+        const XMLElementPtr device = document->createElement(u"Device");
+        device->setAttribute(u"systemTag", systemTag);
+        device->setText(ToHexadecimal(bytes));
+        project->appendChild(device);
+    }
+    return document->xml().ToUtf8();
+}

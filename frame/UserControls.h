@@ -1,0 +1,6 @@
+// The user controls of the tool, by whose names DTMs ask for them.
+#pragma once
+
+#include "platform/Types.h"
+
+HRESULT RegisterUserControls();
