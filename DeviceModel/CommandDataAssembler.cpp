@@ -27,6 +27,8 @@ void CRequestData::CloseBitGroup() {
 void CCommandDataAssembler::AssembleData(std::span<const CTransactionItem> items, CRequestData& request) {
     IVirtualMemory& memory = m_parameters.GetCurrentVirtualMemory();
     const CLocation here("CCommandDataAssembler::AssembleData");
+    // Edits may be applied meanwhile: the device gets all of them or none.
+    const CAutoLock lock(&m_parameters.GetLock());
     for (const CTransactionItem& item : items) {
         if (item.kind == ITEM_CONSTANT) {
             request.CloseBitGroup();

@@ -39,7 +39,7 @@ public:
     double GetFactor() const { return m_factor; }
     void SetOffset(double offset) { m_offset = offset; }
     double GetOffset() const { return m_offset; }
-    void SetDefaultValue(double shownValue) { m_defaultValue = shownValue; }
+    void SetDefaultValue(double shownValue) { ChangeAttribute(m_defaultValue, shownValue); }
     void ApplyDefaultValue() override;
 
     // The first range, or what the type can hold.

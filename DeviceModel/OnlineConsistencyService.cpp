@@ -46,7 +46,7 @@ bool COnlineConsistencyService::ReadDataSet() {
                        static_cast<std::int32_t>(++count / static_cast<double>(ids.size()) * 100));
     }
     m_dataSet.RunAllUpdaters(UPDATERS_ON_CHANGE);
-    ApplyReadValues(edited);
+    ApplyDerivedValues(edited);
     return true;
 }
 
@@ -70,12 +70,15 @@ std::vector<std::uint32_t> COnlineConsistencyService::SelectNeededReads(
     return needed;
 }
 
-// An edit that the user has yet to write to the device must not pass for the device's value.
-void COnlineConsistencyService::ApplyReadValues(const std::vector<std::uint32_t>& edited) {
+// What was read is applied already, and updaters derive parameters of the DTM alone. A changed device
+// parameter is an edit, perhaps made meanwhile, that has yet to be written: it must not pass for the device's
+// value.
+void COnlineConsistencyService::ApplyDerivedValues(const std::vector<std::uint32_t>& edited) {
     const CAutoLock lock(&m_dataSet.GetLock());
     for (const std::uint32_t id : m_dataSet.GetModifiedParameters()) {
-        if (std::ranges::find(edited, id) == edited.end())
-            m_dataSet.GetPrimitiveParameter(id).GetValueWrapper().CopyWorkingCopyToValues();
+        const CPrimitiveParameter& parameter = m_dataSet.GetPrimitiveParameter(id);
+        if (!parameter.IsDeviceParameter() && std::ranges::find(edited, id) == edited.end())
+            parameter.GetValueWrapper().CopyWorkingCopyToValues();
     }
 }
 

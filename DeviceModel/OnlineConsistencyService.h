@@ -36,7 +36,7 @@ private:
     bool ReadDataSet();
     std::vector<std::uint32_t> GetParameterList();
     std::vector<std::uint32_t> SelectNeededReads(const std::vector<std::uint32_t>& ids);
-    void ApplyReadValues(const std::vector<std::uint32_t>& edited);
+    void ApplyDerivedValues(const std::vector<std::uint32_t>& edited);
     void SignalStart();
     void SignalProgress(const _bstr_t& title, std::int32_t percentage);
     void SignalEnd(const _bstr_t& result);

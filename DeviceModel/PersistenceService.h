@@ -25,10 +25,9 @@ public:
     }
     IPersistence* GetAdditionalData(const _bstr_t& key) const;
 
-    // Neither throws: failures are logged and reported to the frame. Values that do not fit leave the data
-    // sets as they are; a text that cannot be written is empty.
+    // Failures are logged and reported to the frame. Values that do not fit leave the data sets as they are.
     void ReadFromXML(const _bstr_t& text) override;
-    _bstr_t WriteToXML() override;
+    _bstr_t WriteToXML() override;  // throws when it fails
     bool IsModified() override;
     void ResetModified() override;
 

@@ -33,6 +33,7 @@ _bstr_t CUploadService::FormatParameterError(std::uint32_t id) const {
 
 void CUploadService::AfterSuccess() {
     IVirtualMemory& dataSet = m_environment.parameters.GetVirtualMemory(DATA_SET_OFFLINE);
+    dataSet.GetBufferAdministration().DiscardWorkingCopy();  // edits made during the upload
     dataSet.RunAllUpdaters(UPDATERS_ON_RECEIVE);
     dataSet.GetBufferAdministration().ApplyWorkingCopy();
 }

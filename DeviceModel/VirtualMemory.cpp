@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "DeviceModel/BitEnumParameter.h"
 #include "DeviceModel/IParameters.h"
 #include "DeviceModel/NumericParameter.h"
 #include "foundation/Conversions.h"
@@ -172,6 +173,7 @@ void CVirtualMemory::SetUpdaterContext(IMenuBuilder* context) {
 }
 
 void CVirtualMemory::RunAllUpdaters(UpdaterPass pass) {
+    FollowBreakoutTorque();
     for (const CPrimitiveParameter* parameter : GetParametersWithUpdaters()) {
         for (const auto& updater : parameter->GetUpdaters())
             pass == UPDATERS_ON_CHANGE ? updater->UpdateOnChange() : updater->UpdateOnReceive();
@@ -204,15 +206,20 @@ bool CVirtualMemory::DiscardWorkingCopy() {
             return false;
         m_workingCopy = m_values;
     }
-    RememberBreakoutTorque();
     RunAllUpdaters(UPDATERS_ON_CHANGE);
     return true;
 }
 
-// The updaters put this value back when the torque is limited again.
-void CVirtualMemory::RememberBreakoutTorque() {
-    if (const auto torque = dynamic_cast<CUInt8Parameter*>(FindParameter(PARAMETER_BREAKOUT_TORQUE)))
-        torque->SetPreviousValue(torque->GetValueWrapper().GetUInt8());
+// The checkbox's updater puts the previous torque back, or removes the limit. Many values may have changed at
+// once: without this it would replace the new torque.
+void CVirtualMemory::FollowBreakoutTorque() {
+    const auto torque = dynamic_cast<CUInt8Parameter*>(FindParameter(PARAMETER_BREAKOUT_TORQUE));
+    if (torque == nullptr)
+        return;
+    const std::uint8_t value = torque->GetValueWrapper().GetUInt8();
+    torque->SetPreviousValue(value);
+    if (const auto checkbox = dynamic_cast<CBitEnumParameter*>(FindParameter(PARAMETER_NO_LIMIT_CHECKBOX)))
+        checkbox->GetValueWrapper().SetUInt32(value == BREAKOUT_TORQUE_NO_LIMIT);
 }
 
 bool CVirtualMemory::HasUnappliedChanges() {

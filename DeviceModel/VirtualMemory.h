@@ -68,7 +68,7 @@ private:
     std::vector<CPrimitiveParameter*> SelectPrimitiveParameters(Accept accept) const;
     std::vector<CPrimitiveParameter*> GetParametersWithUpdaters() const;
     void RequireSameLength(const CBinaryBuffer& values) const;
-    void RememberBreakoutTorque();
+    void FollowBreakoutTorque();
 
     ICommonServices& m_services;
     const _bstr_t m_name;

@@ -41,8 +41,12 @@ TEST_F(OnlineConsistencyTest, KeepsAnEditThatIsStillToBeWritten) {
     model.device.SetBytes(GetObjectIndex(POSITION), u"00");
     _bstr_t error;
     model.Online(POSITION).SetFromEngineeringValue(u"42", error);
+    model.device.SetAccessHook([&](std::uint16_t) {
+        model.Online(SLOPE).SetFromEngineeringValue(u"42", error);
+        model.Online(LOCAL_NOTE).SetFromEngineeringValue(u"derived", error);
+    });
     EXPECT_TRUE(service.CreateConsistentOnlineDataSet());
-    EXPECT_EQ(model.online.GetModifiedParameters(), std::vector<std::uint32_t>{POSITION});
+    EXPECT_EQ(model.online.GetModifiedParameters(), (std::vector<std::uint32_t>{POSITION, SLOPE}));
 }
 
 TEST_F(OnlineConsistencyTest, AbortAndFailureEndTheRun) {

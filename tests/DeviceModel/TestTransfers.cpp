@@ -21,12 +21,17 @@ TEST_F(TransferTest, UploadMakesTheOfflineDataSetEqualToTheDevice) {
     // The device still has the stored value: the edit must not pass for what was read.
     model.device.SetBytes(GetObjectIndex(POSITION), u"00");
     Edit(model.Offline(POSITION), u"55");
+    model.device.SetAccessHook([this](std::uint16_t index) {
+        if (index == GetObjectIndex(OFFSET))
+            Edit(model.Offline(RUNNING_TIME), u"7");
+    });
 
     EXPECT_TRUE(upload.PrepareUpload());
     EXPECT_EQ(upload.PerformUploadFromDevice(), TRANSFER_SUCCEEDED);
 
     for (const std::uint32_t id : ids)
-        EXPECT_EQ(GetBytes(DATA_SET_OFFLINE, id), model.device.GetBytes(GetObjectIndex(id))) << std::hex << id;
+        EXPECT_EQ(GetBytes(DATA_SET_OFFLINE, id), model.device.GetBytes(GetObjectIndex(id)))
+            << std::hex << id;
     EXPECT_EQ(model.Offline(POSITION).GetEngineeringValue(), u"0");
     EXPECT_EQ(model.Online(TORQUE).GetValueWrapper().GetFloat(), 0);
     EXPECT_FALSE(model.offline.HasUnappliedChanges());
@@ -180,8 +185,9 @@ TEST_F(TransferTest, AsksOnceAboutDifferencesThatATransferWouldRemove) {
     EXPECT_EQ(count(), 1u);
     SetList(upload, {POSITION});
     EXPECT_EQ(count(), 2u);
-    EXPECT_EQ(synchronizer.directions,
-              (std::vector<std::int32_t>{SYNCHRONIZE_TO_DEVICE, SYNCHRONIZE_TO_DEVICE, SYNCHRONIZE_FROM_DEVICE}));
+    EXPECT_EQ(
+        synchronizer.directions,
+        (std::vector<std::int32_t>{SYNCHRONIZE_TO_DEVICE, SYNCHRONIZE_TO_DEVICE, SYNCHRONIZE_FROM_DEVICE}));
 
     for (const std::uint32_t id : {POSITION, RUNNING_TIME}) {
         model.Offline(id).SetRefreshing(true);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "DeviceModel/BitEnumParameter.h"
 #include "DeviceModel/NumericParameter.h"
 #include "DeviceModel/Parameters.h"
 #include "DeviceModel/VirtualMemory.h"
@@ -21,6 +22,35 @@ public:
 private:
     const std::uint32_t m_source;
     const std::uint32_t m_target;
+};
+
+// The torque limit and its checkbox as the device's own updaters link them.
+class CheckboxUpdater : public CUpdaterBase {
+public:
+    explicit CheckboxUpdater(IVirtualMemory& memory) : CUpdaterBase(memory, nullptr) {}
+    void UpdateOnChange() override { Set(GetTorque().GetPreviousValue()); }
+    void UpdateOnReceive() override { Set(GetTorque().GetValueWrapper().GetUInt8()); }
+
+private:
+    CUInt8Parameter& GetTorque() const {
+        return dynamic_cast<CUInt8Parameter&>(m_memory.GetPrimitiveParameter(PARAMETER_BREAKOUT_TORQUE));
+    }
+    void Set(std::uint8_t limit) const {
+        const CPrimitiveParameter& checkbox = m_memory.GetPrimitiveParameter(PARAMETER_NO_LIMIT_CHECKBOX);
+        const bool hasNoLimit = checkbox.GetValueWrapper().GetUInt8() != 0;
+        GetTorque().GetValueWrapper().SetUInt8(hasNoLimit ? BREAKOUT_TORQUE_NO_LIMIT : limit);
+    }
+};
+
+class TorqueUpdater : public CUpdaterBase {
+public:
+    explicit TorqueUpdater(IVirtualMemory& memory) : CUpdaterBase(memory, nullptr) {}
+    void Update() override {
+        const CPrimitiveParameter& torque = m_memory.GetPrimitiveParameter(PARAMETER_BREAKOUT_TORQUE);
+        m_memory.GetPrimitiveParameter(PARAMETER_NO_LIMIT_CHECKBOX)
+            .GetValueWrapper()
+            .SetUInt8(torque.GetValueWrapper().GetUInt8() == BREAKOUT_TORQUE_NO_LIMIT);
+    }
 };
 
 using Notices = std::vector<std::string>;
@@ -120,6 +150,30 @@ TEST_F(VirtualMemory, UpdatersFollowEditsAndDiscards) {
     EXPECT_TRUE(m_memory.DiscardWorkingCopy());
     EXPECT_EQ(Value(7).GetUInt8(), 80);
     EXPECT_EQ(torque.GetPreviousValue(), 80);
+}
+
+TEST_F(VirtualMemory, NewValuesKeepTheirTorqueLimit) {
+    auto box = std::make_unique<CBitEnum8Parameter>(m_memory, PARAMETER_NO_LIMIT_CHECKBOX, _bstr_t());
+    box->AddUpdater(std::make_unique<CheckboxUpdater>(m_memory));
+    m_memory.AddParameter(std::move(box));
+    Add(PARAMETER_BREAKOUT_TORQUE).AddUpdater(std::make_unique<TorqueUpdater>(m_memory));
+    m_memory.CreateWorkingCopy();
+
+    // The checkbox, the torque, and both as they must be in the end.
+    const OLECHAR* const cases[][2] = {
+        {u"0050", u"0050"}, {u"0165", u"0165"}, {u"0032", u"0032"}, {u"0065", u"0165"}, {u"013C", u"003C"}};
+    for (const auto& [values, expected] : cases) {
+        CBinaryBuffer buffer;
+        buffer.AssignFromHexText(values);
+        for (const UpdaterPass pass : {UPDATERS_ON_CHANGE, UPDATERS_ON_RECEIVE}) {
+            m_memory.ReplaceBuffers(buffer, buffer);
+            m_memory.RunAllUpdaters(pass);
+            EXPECT_EQ(Values(WORKING_COPY), expected) << _bstr_t(values);
+        }
+        Value(PARAMETER_BREAKOUT_TORQUE).SetUInt8(70);
+        m_memory.DiscardWorkingCopy();
+        EXPECT_EQ(Values(WORKING_COPY), expected) << _bstr_t(values);
+    }
 }
 
 TEST_F(VirtualMemory, KeepsParametersWhoseIdentifierIsTakenOver) {
