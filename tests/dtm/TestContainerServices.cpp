@@ -1,5 +1,6 @@
 #include "fdt/DTMProxy.h"
 #include "tests/dtm/FrameFixture.h"
+#include "tests/support/ChildDtm.h"
 #include "tests/support/ExpectError.h"
 
 namespace {
@@ -86,24 +87,9 @@ TEST_F(ContainerServices, FallBackToTheOldestFdtVersion) {
     EXPECT_EQ(TakeProblems(), Texts{"Unknown Fdt Version, fall back to 1.2: "});
 }
 
-// A DTM below this one, of which only the parameter document is asked.
-class Child : public ComObjectRoot, public DispatchImpl<IDtmParameter, LIBID_Fdt100> {
-public:
-    using Interfaces = InterfaceMap<IDtmParameter>;
-    explicit Child(const _bstr_t& document) : m_document(document) {}
-    HRESULT GetParameters(BSTR, BSTR* document) override {
-        *document = m_document.Copy();
-        return S_OK;
-    }
-    HRESULT SetParameters(BSTR, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-
-private:
-    const _bstr_t m_document;
-};
-
 TEST_F(ContainerServices, KnowWhatProtocolsAChildRequires) {
     const auto child = [](const _bstr_t& type) {
-        return MakeComObject<Child>(
+        return MakeComObject<ChildDtm>(
             u"<FDT xmlns='x-schema:DTMParameterSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
             u"<fdt:DtmDeviceType><fdt:BusCategories><fdt:BusCategory busCategory='ABC' busCategoryName='bus'>"
             u"<fdt:CommunicationTypeEntry communicationType='" +
