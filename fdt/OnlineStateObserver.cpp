@@ -1,7 +1,7 @@
 #include "fdt/OnlineStateObserver.h"
 
 #include "dtm/DTMStateMachine.h"
-#include "fdt/UIManager.h"
+#include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 #include "foundation/Logger.h"
@@ -40,7 +40,7 @@ void COnlineStateObserver::OnStateChanged(DTMState previous, DTMState current, c
     }
     const bool isAborted = current == DTMState::CommunicationSet && !reason.empty();
     const _bstr_t state = isAborted ? u"Aborted" : CDTMStateMachine::GetStateName(current);
-    m_uiManager.NotifyAll(UI_EVENT_STATUS, u"<DTMInfo state='" + state + u"' />");
+    m_userControls.NotifyAll(UI_EVENT_STATUS, u"<DTMInfo state='" + state + u"' />");
 }
 
 void COnlineStateObserver::UseIDtmEvents(DTMState previous, DTMState current) {
@@ -93,7 +93,7 @@ _bstr_t COnlineStateObserver::MakeTransitionDocument(DTMState previous, DTMState
     XMLNodePtr error;
     if (!reason.empty())
         LogFailure(here, tag, [&] {
-            error = loader.LoadFromString(reason, false, g_nullNamespaceManager)
+            error = loader.LoadFromString(reason, false, g_fdtCommonNamespaceManager)
                         ->selectSingleNode(u"//fdt:CommunicationError");
         });
 

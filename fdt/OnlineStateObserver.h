@@ -5,16 +5,15 @@
 
 #include "dtm/IContainerServices.h"
 #include "dtm/IDTMStatus.h"
+#include "dtm/IModelServices.h"
 #include "dtm/StateTracker.h"
 #include "foundation/Exception.h"
-
-class CUIManager;
 
 class COnlineStateObserver : public IStateObserver {
 public:
     COnlineStateObserver(CStateTracker& tracker, IContainerServices& container, IDTMStatus& status,
-                         CUIManager& uiManager)
-        : m_tracker(tracker), m_container(container), m_status(status), m_uiManager(uiManager) {}
+                         IUINotification& userControls)
+        : m_tracker(tracker), m_container(container), m_status(status), m_userControls(userControls) {}
 
     void Initialize();
     void Unregister();
@@ -32,6 +31,6 @@ private:
     CStateTracker& m_tracker;
     IContainerServices& m_container;
     IDTMStatus& m_status;
-    CUIManager& m_uiManager;
+    IUINotification& m_userControls;
     std::vector<std::uint32_t> m_cookies;
 };
