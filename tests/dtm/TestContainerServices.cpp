@@ -1,4 +1,3 @@
-#include "fdt/DTMProxy.h"
 #include "tests/dtm/FrameFixture.h"
 #include "tests/support/ChildDtm.h"
 #include "tests/support/ExpectError.h"
