@@ -1,0 +1,185 @@
+#include <thread>
+
+#include "fdt/Functions.h"
+#include "tests/dtm/FrameFixture.h"
+#include "tests/support/ComThread.h"
+
+namespace {
+
+// A user control with a thread of its own, and what it was told.
+class Control {
+public:
+    using Reaction = std::function<void(std::int32_t eventId)>;
+
+    Control(CDTMBase& dtm, const _bstr_t& progId, const _bstr_t& id, Reaction reaction = {})
+        : m_dtm(dtm), m_id(id), m_reaction(std::move(reaction)) {
+        m_thread.Run([&] {
+            m_object = MakeComObject<Object>();
+            m_object->owner = this;
+            Ask(m_dtm, &CDTMBase::_RegisterActiveXControl, progId, id, m_object, false);
+        });
+    }
+    ~Control() {
+        m_thread.Run([&] { m_object.Reset(); });
+    }
+
+    // As the frame closes it.
+    void Close() {
+        m_thread.Run([&] { Ask(m_dtm, &CDTMBase::_UnregisterActiveXControl, m_id, false); });
+    }
+    // Whether the DTM has let go of it.
+    bool IsForgotten() {
+        m_object->AddRef();
+        return m_object->Release() == 1;
+    }
+    std::string TakeEvents() {
+        const std::scoped_lock guard(m_lock);
+        return std::exchange(m_events, {});
+    }
+
+private:
+    struct Object : ComObjectRoot,
+                    DispatchImpl<IUserControl, LIBID_Harrowgate>,
+                    DispatchImpl<IUserControlNotification, LIBID_Harrowgate> {
+        using Interfaces = InterfaceMap<IUserControl, IUserControlNotification>;
+        HRESULT Notify(std::int32_t eventId, VARIANT text) override {
+            owner->OnEvent(eventId, _bstr_t::FromBSTR(text.bstrVal));
+            return S_OK;
+        }
+        Control* owner = nullptr;
+    };
+
+    void OnEvent(std::int32_t eventId, const _bstr_t& text) {
+        {
+            const std::scoped_lock guard(m_lock);
+            m_events += std::to_string(eventId) + text.ToUtf8() + " ";
+        }
+        if (m_reaction)
+            m_reaction(eventId);
+    }
+
+    CDTMBase& m_dtm;
+    const _bstr_t m_id;
+    const Reaction m_reaction;
+    std::mutex m_lock;
+    std::string m_events;
+    ComThread m_thread;
+    ComPtr<ComObject<Object>> m_object;
+};
+
+class UserControlsThreads : public FrameFixture<> {
+protected:
+    // Serves the calls of the other threads meanwhile.
+    template <class Condition>
+    static bool Await(Condition isFulfilled) {
+        const DWORD start = GetTickCount();
+        while (!isFulfilled() && GetTickCount() - start < 20000) {
+            Threading::PumpMessages();
+            Sleep(1);
+        }
+        return isFulfilled();
+    }
+    CUIManager& GetManager() { return dtm.GetUIManager(); }
+};
+
+TEST_F(UserControlsThreads, GetTheirEventsInOrder) {
+    std::atomic<int> ended = 0;
+    const auto countEnd = [&](std::int32_t eventId) { ended += eventId == 9; };
+    Control online(dtm, u"Online", u"1", countEnd);
+    Control second(dtm, u"Online", u"2", countEnd);
+    Control function(dtm, u"Online.5=FunctionId", u"3", countEnd);
+    GetManager().RegisterControl(u"Mute", u"4", {});
+    GetManager().NotifyAll(1, u"a");
+    GetManager().NotifyControl(u"Online", 2, u"b");
+    GetManager().NotifyControl(u"online", 3, u"");
+    GetManager().NotifyControl(u"Online.5=FunctionId", 4, u"");
+    GetManager().NotifyAll(9, u"");
+    EXPECT_TRUE(Await([&] { return ended == 3; }));
+    EXPECT_EQ(online.TakeEvents(), "1a 2b 9 ");
+    EXPECT_EQ(second.TakeEvents(), "1a 9 ");
+    EXPECT_EQ(function.TakeEvents(), "1a 9 ");
+    EXPECT_EQ(TakeProblems(), Texts{});
+}
+
+TEST_F(UserControlsThreads, OpenForOneFunctionOrForAll) {
+    Control all(dtm, u"Online", u"first", {});
+    Control five(dtm, u"Offline.5=FunctionId", u"second", {});
+    EXPECT_TRUE(GetManager().IsControlOpen(u"Online", 5));
+    EXPECT_TRUE(GetManager().IsControlOpen(u"Offline", 5));
+    EXPECT_FALSE(GetManager().IsControlOpen(u"Offline", 4));
+    EXPECT_FALSE(GetManager().IsControlOpen(u"Off", 5));
+    frame.TakeCalls();
+    GetManager().UnregisterControl(u"third");
+    EXPECT_EQ(frame.TakeCalls(), Texts{});
+    GetManager().UnregisterControl(u"FIRST");
+    EXPECT_EQ(frame.TakeCalls(),
+              (Texts{"IDtmEvents::OnApplicationClosed(first)", "IDtmEvents::OnFunctionChanged(SYS)"}));
+    EXPECT_FALSE(GetManager().IsControlOpen(u"Online", 5));
+    EXPECT_TRUE(Await([&] { return all.IsForgotten(); }));
+    EXPECT_TRUE(GetManager().HasOpenControls());
+
+    EXPECT_TRUE(GetManager().OpenUserInterface(CFunctionBase(5, dtm)));
+    const Texts calls = frame.TakeCalls();
+    ASSERT_EQ(calls.size(), 1u);
+    EXPECT_NE(calls[0].find("OpenActiveXControlRequest(SYS, "), calls[0].npos);
+    EXPECT_NE(calls[0].find("functionId=\"5\""), calls[0].npos);
+}
+
+TEST_F(UserControlsThreads, MayAskForTheirEndInsideAnEvent) {
+    std::atomic<bool> hasAsked = false;
+    Control control(dtm, u"Online", u"1", [&](std::int32_t) {
+        Tell(static_cast<CDTMBase&>(dtm), &CDTMBase::_CloseRequest, _bstr_t(u"1"));
+        hasAsked = true;
+    });
+    frame.On("IFdtActiveX::CloseActiveXControlRequest", [&](FrameCall&) { control.Close(); });
+    GetManager().NotifyAll(1, u"");
+    GetManager().NotifyAll(2, u"");
+    EXPECT_TRUE(Await([&] { return !GetManager().HasOpenControls(); }));
+    EXPECT_TRUE(hasAsked);
+    EXPECT_TRUE(Await([&] { return control.IsForgotten(); }));
+}
+
+TEST_F(UserControlsThreads, HearNothingOnceTheDtmIsPreparedForRelease) {
+    std::atomic<bool> isPrepared = false;
+    std::atomic<int> events = 0;
+    const auto count = [&](std::int32_t) {
+        EXPECT_FALSE(isPrepared);
+        ++events;
+    };
+    Control polite(dtm, u"Online", u"1", count);
+    Control stubborn(dtm, u"Offline", u"2", count);
+    frame.On("IFdtActiveX::CloseActiveXControlRequest", [&](FrameCall& call) {
+        if (call.arguments[0] == u"1")
+            polite.Close();
+    });
+    dtm.SetState(DTMState::Configured, true);
+    std::atomic<bool> isEnding = false;
+    std::thread sender([&] {
+        while (!isEnding)
+            GetManager().NotifyAll(1, u"");
+    });
+    EXPECT_TRUE(Await([&] { return events > 20; }));
+    EXPECT_TRUE(Call(&CDTMBase::_PrepareToRelease).value);
+    isPrepared = true;
+    Sleep(20);
+    isEnding = true;
+    sender.join();
+    EXPECT_TRUE(Await([&] { return polite.IsForgotten(); }));
+    EXPECT_FALSE(stubborn.IsForgotten());
+    dtm.Terminate();
+    EXPECT_TRUE(Await([&] { return stubborn.IsForgotten(); }));
+}
+
+TEST_F(UserControlsThreads, MayHaveTheDtmReleasedInsideAnEvent) {
+    dtm.SetState(DTMState::Configured, true);
+    std::atomic<bool> isReleased = false;
+    Control control(dtm, u"Online", u"1",
+                    [&](std::int32_t) { isReleased = Call(&CDTMBase::_PrepareToRelease).value; });
+    GetManager().NotifyAll(1, u"");
+    EXPECT_TRUE(Await([&] { return isReleased.load(); }));
+    dtm.Terminate();
+    EXPECT_TRUE(Await([&] { return control.IsForgotten(); }));
+    EXPECT_EQ(control.TakeEvents(), "1 ");
+}
+
+}  // namespace
