@@ -13,7 +13,6 @@
 #include "foundation/Exception.h"
 
 class CPrimitiveParameter;
-struct CBaseLibraryInterfaces;
 
 class CCommunicationService : public ICommunication, public ICommandBasedCommunication {
 public:
@@ -42,7 +41,6 @@ public:
         return m_commandSelector.GetCommandIdentifierForParameter(parameterId, COMMAND_WRITE);
     }
 
-    virtual void SetBaseLibraryInterfaces(CBaseLibraryInterfaces& interfaces) = 0;
     void SetOperations(IOperations* operations) { m_operations = operations; }
 
 protected:

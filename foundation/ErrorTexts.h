@@ -80,7 +80,9 @@ enum ErrorCode : std::uint16_t {
     ERROR_FRAME_CALL_FAILED = 583,
     ERROR_UNKNOWN_EXPORTED_VARIABLE = 584,
     ERROR_PERMISSION_NOT_GRANTED = 585,
-    ERROR_DEVICE_MODEL = 587,  // its text stands in the language file only
+    // The texts of these stand in the language file only.
+    ERROR_DEVICE_MODEL = 587,
+    ERROR_ALREADY_CONNECTED = 2402,
 };
 
 class CDefaultErrorTexts {

@@ -17,7 +17,7 @@
 #define COM_PARAMETER(type, name) type name
 #define COM_PARAMETER_NAME(type, name) name
 #define COM_DESCRIBE_PARAMETER(type, name) \
-    { u"" #name, ParameterType<type> }
+    { u"" #name, VariantTypeOf<type> }
 
 #define COM_DECLARE_METHOD(method, ...) virtual HRESULT method(COM_LIST(COM_PARAMETER, __VA_ARGS__)) = 0;
 

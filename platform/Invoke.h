@@ -9,23 +9,23 @@
 
 // The automation type of a parameter; VT_BYREF is added for [out] parameters.
 template <class T>
-inline constexpr VARTYPE ParameterType = VT_EMPTY;
+inline constexpr VARTYPE VariantTypeOf = VT_EMPTY;
 template <>
-inline constexpr VARTYPE ParameterType<BSTR> = VT_BSTR;
+inline constexpr VARTYPE VariantTypeOf<BSTR> = VT_BSTR;
 template <>
-inline constexpr VARTYPE ParameterType<VARIANT_BOOL> = VT_BOOL;
+inline constexpr VARTYPE VariantTypeOf<VARIANT_BOOL> = VT_BOOL;
 template <>
-inline constexpr VARTYPE ParameterType<std::int32_t> = VT_I4;
+inline constexpr VARTYPE VariantTypeOf<std::int32_t> = VT_I4;
 template <>
-inline constexpr VARTYPE ParameterType<std::uint32_t> = VT_UI4;
+inline constexpr VARTYPE VariantTypeOf<std::uint32_t> = VT_UI4;
 template <>
-inline constexpr VARTYPE ParameterType<VARIANT> = VT_VARIANT;
+inline constexpr VARTYPE VariantTypeOf<VARIANT> = VT_VARIANT;
 template <class T>
 requires std::is_base_of_v<IUnknown, T>
-inline constexpr VARTYPE ParameterType<T*> = std::is_base_of_v<IDispatch, T> ? VT_DISPATCH : VT_UNKNOWN;
+inline constexpr VARTYPE VariantTypeOf<T*> = std::is_base_of_v<IDispatch, T> ? VT_DISPATCH : VT_UNKNOWN;
 template <class T>
-requires(ParameterType<T> != VT_EMPTY && !std::is_same_v<T, OLECHAR>) inline constexpr VARTYPE
-    ParameterType<T*> = VT_BYREF | ParameterType<T>;
+requires(VariantTypeOf<T> != VT_EMPTY && !std::is_same_v<T, OLECHAR>) inline constexpr VARTYPE
+    VariantTypeOf<T*> = VT_BYREF | VariantTypeOf<T>;
 
 template <class T>
 inline constexpr bool IsInterfacePointer = false;
@@ -43,7 +43,7 @@ public:
         } else if constexpr (IsInterfacePointer<T>) {
             return LoadInterface(value);
         } else {
-            return VariantChangeType(&m_value, &value, ParameterType<T>);
+            return VariantChangeType(&m_value, &value, VariantTypeOf<T>);
         }
     }
     T Pass() {
@@ -80,7 +80,7 @@ private:
 
 // The result of a late-bound call: the method's last, [out] parameter.
 template <class T>
-requires(ParameterType<T*> >= VT_BYREF) class LateBoundArgument<T*> {
+requires(VariantTypeOf<T*> >= VT_BYREF) class LateBoundArgument<T*> {
 public:
     T* Pass() { return &m_value; }
     void Store(VARIANT* result) {
@@ -88,7 +88,7 @@ public:
         if constexpr (std::is_same_v<T, VARIANT>) {
             static_cast<VARIANT&>(value) = m_value;
         } else {
-            value.vt = ParameterType<T>;
+            value.vt = VariantTypeOf<T>;
             if constexpr (std::is_same_v<T, BSTR>)
                 value.bstrVal = m_value;
             else if constexpr (std::is_same_v<T, VARIANT_BOOL>)
@@ -114,7 +114,7 @@ struct LateBoundCall;
 template <class I, class... Parameters, HRESULT (I::*Method)(Parameters...)>
 struct LateBoundCall<Method> {
     static HRESULT Invoke(IUnknown* object, std::span<const VARIANT> arguments, VARIANT* result) {
-        constexpr std::size_t inputs = (0 + ... + (ParameterType<Parameters> < VT_BYREF ? 1 : 0));
+        constexpr std::size_t inputs = (0 + ... + (VariantTypeOf<Parameters> < VT_BYREF ? 1 : 0));
         if (arguments.size() != inputs)
             return DISP_E_BADPARAMCOUNT;
         return Call(*static_cast<I*>(object), arguments, result);
@@ -123,7 +123,7 @@ struct LateBoundCall<Method> {
 private:
     template <class T>
     static HRESULT Load(LateBoundArgument<T>& argument, std::span<const VARIANT>& rest) {
-        if constexpr (ParameterType<T> < VT_BYREF) {
+        if constexpr (VariantTypeOf<T> < VT_BYREF) {
             const VARIANT& value = rest.front();
             rest = rest.subspan(1);
             return argument.Load(value);
@@ -150,7 +150,7 @@ private:
 
 template <class I, class... Parameters>
 constexpr bool IsAutomationMethod(HRESULT (I::*)(Parameters...)) {
-    return std::is_base_of_v<IDispatch, I> && (true && ... && (ParameterType<Parameters> != VT_EMPTY));
+    return std::is_base_of_v<IDispatch, I> && (true && ... && (VariantTypeOf<Parameters> != VT_EMPTY));
 }
 
 template <auto Method>

@@ -36,7 +36,6 @@ public:
 
     void ExecuteReadCommand(const CCommandIdentifier& identifier) override;
     void ExecuteWriteCommand(const CCommandIdentifier& identifier) override;
-    void SetBaseLibraryInterfaces(CBaseLibraryInterfaces&) override {}
 
     using CCommunicationService::SetIsCommunicating;
 

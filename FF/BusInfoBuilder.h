@@ -1,0 +1,55 @@
+// The bus-management document of the device: its place on the bus, as the frame needs it to set up the link.
+#pragma once
+
+#include <mutex>
+
+#include "fdt/BusInformation.h"
+
+class CCffExtractor;
+class IDTMNotification;
+class IFFCommunication;
+class IUINotification;
+
+struct CBusInfoSources {
+    const CCffExtractor& capabilities;
+    IFFCommunication* device;  // null while there is no connection
+    IDTMNotification& notification;
+    IUINotification& userInterfaces;
+};
+
+// Safe on every thread.
+class CFFBusInfoBuilder : public CBusInformation {
+public:
+    // Starts with the template that is installed beside the library; without it the document is empty.
+    CFFBusInfoBuilder();
+
+    // A text that does not parse throws. After that, as with one without bus information, nothing has
+    // changed.
+    void Parse(const _bstr_t& text) override;
+    _bstr_t GetXML() override;
+    bool IsEqual(CBusInformation& other) override;
+    std::unique_ptr<CBusInformation> Clone() const override;
+
+    // The node address stands in two places, and a frame may change either. Both throw when it is no number
+    // up to 255.
+    std::uint8_t GetThisNode() const;
+    std::uint8_t GetNodeId() const;
+    void SetNodeAddress(std::uint32_t address);  // in both; 0 is none yet, other addresses begin at 16
+    void SetPdTag(const _bstr_t& tag);
+
+    // Brings the document up to date; true when all that was asked for came in. When the device does not
+    // answer, only what the capabilities file says is taken over. Values of the device that are in the
+    // document stay until the device has been read again.
+    bool Build(const CBusInfoSources& sources);
+
+private:
+    CFFBusInfoBuilder(const _bstr_t& text);
+
+    _bstr_t GetValue(const _bstr_t& element, const _bstr_t& attribute) const;
+    void SetValue(const _bstr_t& element, const _bstr_t& attribute, const _bstr_t& value);
+    bool TakeOver(const _bstr_t& text, std::uint32_t revision);
+
+    mutable std::mutex m_lock;
+    _bstr_t m_text;                // of the element BusInformation
+    std::uint32_t m_revision = 0;  // a build does not overwrite what changed meanwhile
+};

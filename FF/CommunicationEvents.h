@@ -1,0 +1,41 @@
+// The thread on which the frame's answers arrive. It serves them while all others may be waiting.
+#pragma once
+
+#include <memory>
+
+#include "fdt/FdtInterfaces.h"
+#include "foundation/Threading.h"
+
+// Runs on the thread of the answers. What it throws is logged and never reaches the frame.
+class ICommunicationEvents {
+public:
+    virtual ~ICommunicationEvents() = default;
+    virtual void OnAbort(const _bstr_t& communicationReference) = 0;
+    // The version document is empty when the frame gives none.
+    virtual void OnConnectResponse(const _bstr_t& invokeId, const _bstr_t& parentVersion,
+                                   const _bstr_t& response) = 0;
+    virtual void OnDisconnectResponse(const _bstr_t& invokeId, const _bstr_t& response) = 0;
+    virtual void OnTransactionResponse(const _bstr_t& invokeId, const _bstr_t& response) = 0;
+};
+
+class CCommunicationEvents {
+public:
+    explicit CCommunicationEvents(ICommunicationEvents& receiver);
+    // Waits for a call that is under way; after that the receiver is never called again. The thread itself
+    // stays a while, for a frame that gives its callback back late.
+    ~CCommunicationEvents();
+    CCommunicationEvents(const CCommunicationEvents&) = delete;
+    CCommunicationEvents& operator=(const CCommunicationEvents&) = delete;
+
+    // Throws unless the thread takes calls within ten seconds. Does nothing while it runs.
+    void Start();
+    // For the calling thread.
+    ComPtr<IFdtCommunicationEvents> GetCallback() const;
+
+private:
+    class CReceiver;  // shared with the callback object, which the frame may hold longer than we live
+
+    const std::shared_ptr<CReceiver> m_receiver;
+    DWORD m_threadId = 0;
+    DWORD m_callbackCookie = 0;
+};

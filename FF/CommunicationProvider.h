@@ -1,0 +1,62 @@
+// The DTM's end of the communication channel that the frame gave it. Follows the connection with the DTM's
+// state.
+#pragma once
+
+#include <atomic>
+
+#include "FF/CommunicationEvents.h"
+#include "FF/PendingRequests.h"
+#include "FF/SchemaVersion.h"
+#include "dtm/IDTMStatus.h"
+#include "dtm/IFdtInterfaceAccess.h"
+
+// Neither the lock nor anything else is held while the frame is called or the DTM's state is moved: observers
+// of the state call the frame.
+class CCommunicationProvider : ICommunicationEvents {
+public:
+    // Both are the DTM, and outlive the provider.
+    CCommunicationProvider(IDTMStatus& status, IFdtInterfaceAccess& frame);
+
+    // On the frame's thread. After a shutdown the provider may be initialized again.
+    void Initialize();
+    // Ends the connection and everybody who waits for an answer.
+    void Shutdown();
+    // Whether waiting threads keep their windows alive.
+    void SetDispatchMessageOnWait(bool dispatch) { m_dispatchMessages = dispatch; }
+
+    bool IsOnline();
+    _bstr_t GetCommunicationReference();  // empty without a connection
+    SchemaVersion GetParentFdtVersion();
+
+    // Each sends the document and returns the frame's answer. A request that the frame refuses throws, and so
+    // does one that ends without an answer, with the number of its RequestEnd in the details.
+    _bstr_t ConnectRequest(const _bstr_t& protocolId, const _bstr_t& request, DWORD milliseconds);
+    _bstr_t DisconnectRequest(const _bstr_t& request, DWORD milliseconds);
+    _bstr_t TransactionRequest(const _bstr_t& request, DWORD milliseconds);
+    // Ends the connection at once. A reported abort counts as a failure of the connection.
+    void Abort(const _bstr_t& document, bool report);
+
+    _bstr_t GetSupportedProtocols();
+    void SequenceBegin(const _bstr_t& request);
+    void SequenceStart(const _bstr_t& request);
+    void SequenceEnd(const _bstr_t& request);
+
+private:
+    void OnAbort(const _bstr_t& communicationReference) override;
+    void OnConnectResponse(const _bstr_t& invokeId, const _bstr_t& parentVersion,
+                           const _bstr_t& response) override;
+    void OnDisconnectResponse(const _bstr_t& invokeId, const _bstr_t& response) override;
+    void OnTransactionResponse(const _bstr_t& invokeId, const _bstr_t& response) override;
+
+    IDTMStatus& m_status;
+    IFdtInterfaceAccess& m_frame;
+    std::atomic<bool> m_isInitialized = false;
+    std::atomic<bool> m_dispatchMessages = false;
+    CPendingRequests m_requests;
+
+    std::mutex m_lock;  // for the two below
+    _bstr_t m_communicationReference;
+    SchemaVersion m_parentFdtVersion;
+
+    CCommunicationEvents m_events{*this};  // last: its end must come first
+};

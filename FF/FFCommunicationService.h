@@ -1,0 +1,53 @@
+// Carries out the commands of the device model as reads and writes of the device's objects. A failure is
+// logged, told to the frame and to open user controls, and thrown.
+#pragma once
+
+#include "DeviceModel/CommunicationService.h"
+#include "FF/FFH1AccessSynchron.h"
+#include "FF/IFFCommunication.h"
+
+class IDTMStatus;
+
+// What user controls are told.
+enum FFNotice : std::int32_t {
+    NOTICE_FF_ERROR = 601,
+    NOTICE_FMS_STATUS = 602,
+    NOTICE_FMS_IDENTIFY = 603,
+    NOTICE_OBJECTS_OR_DEVICES = 604,  // descriptions of objects, and identified devices
+    NOTICE_TAG = 605,
+};
+
+class CFFCommunicationService : public CCommunicationService, public IFFCommunication {
+public:
+    CFFCommunicationService(ICommonServices& services, IParameters& parameters,
+                            IDTMNotification& notification, IUINotification& userInterfaces,
+                            IDTMStatus& status, CFFH1AccessSynchron& access);
+
+    void ExecuteReadCommand(const CCommandIdentifier& identifier) override;
+    void ExecuteWriteCommand(const CCommandIdentifier& identifier) override;
+
+    void ExecuteCommand(const CCommandIdentifier& identifier) override;
+    void WriteArrayElement(const CCommandIdentifier& identifier, std::uint16_t element,
+                           const _bstr_t& bytes) override;
+    std::vector<std::uint8_t> FMSReadFromMIB(std::uint16_t index, std::uint8_t subindex = 0) override;
+    CFmsGetOdResponse FMSGetOd(const CFmsGetOdRequest& request) override;
+    void SMIdentifyRaw() override;
+    void SMFindTagRaw(const CSmQuery& query) override;
+    void FMSStatusRaw(const _bstr_t& vfdTag) override;
+    void FMSIdentifyRaw(const _bstr_t& vfdTag) override;
+    void FMSGetOdRaw(const CFmsGetOdRequest& request) override;
+
+private:
+    // Throws for a number that is no command of this kind.
+    const CFFCommand& RequireCommand(const CCommandIdentifier& identifier, CommandKind kind);
+    [[noreturn]] void ReportRefusal(const CCommandIdentifier& identifier, const CFFCommand& command,
+                                    const CErrorInfo& error);
+    _bstr_t FormatRefusal(const CCommandIdentifier& identifier, const CFFCommand& command,
+                          const CErrorInfo& error);
+    // After two requests in a row without an answer the connection is given up.
+    void CountMissingAnswer();
+
+    IDTMStatus& m_status;
+    CFFH1AccessSynchron& m_access;
+    std::atomic<int> m_missingAnswers = 0;
+};

@@ -1,0 +1,88 @@
+// The device on Foundation Fieldbus H1. Every operation asks it and waits for the answer.
+#pragma once
+
+#include <atomic>
+#include <map>
+
+#include "FF/CommunicationProvider.h"
+#include "FF/FFRecords.h"
+#include "foundation/Exception.h"
+
+// One thread at a time talks to the device: each operation waits until the others are done, and opens the
+// channel and the connection that it needs. Whatever keeps an answer from coming is thrown; a refusal of the
+// device is an answer.
+class CFFH1AccessSynchron {
+public:
+    static constexpr DWORD TIMEOUT = 15000;
+
+    explicit CFFH1AccessSynchron(CCommunicationProvider& provider);
+    ~CFFH1AccessSynchron();
+    CFFH1AccessSynchron(const CFFH1AccessSynchron&) = delete;
+    CFFH1AccessSynchron& operator=(const CFFH1AccessSynchron&) = delete;
+
+    // 16 to 255; any other address throws and changes nothing. Connections to the previous device are not
+    // used again. Without an address every operation throws.
+    void SetDeviceNodeId(std::uint16_t nodeId);
+    // While the device model starts. Tags without a kind are opened as VcrSelectorForTag.
+    void RegisterVfdConnectKind(const _bstr_t& vfdTag, FmsConnectKind kind) { m_connectKinds[vfdTag] = kind; }
+
+    bool IsConnected() { return m_provider.IsOnline(); }
+    void Connect();
+    void Disconnect();
+    // Waits for nobody; never throws.
+    void Abort(bool report);
+    // The lower one of the installed schema and of what the frame's component supports.
+    SchemaVersion GetSchemaVersion();
+
+    CSmAnswer<CSmIdentifyResponse> SMIdentify();
+    CSmAnswer<CSmReplyPhysicalDevice> SMFindTag(const CSmQueryPhysicalDevice& query);
+    CSmAnswer<CSmReplyVFD> SMFindTag(const CSmQueryVFD& query);
+    CSmAnswer<CSmReplyFB> SMFindTag(const CSmQueryFB& query);
+
+    CFmsAnswer<CFmsReadResponse> FMSRead(const CFmsObject& object);
+    CFmsAnswer<CFmsWriteResponse> FMSWrite(const CFmsObject& object, const _bstr_t& bytes);
+    CFmsAnswer<CFmsStatusResponse> FMSStatus(const _bstr_t& vfdTag);
+    CFmsAnswer<CFmsIdentifyResponse> FMSIdentify(const _bstr_t& vfdTag);
+    CFmsAnswer<CFmsGetOdResponse> FMSGetOd(const CFmsGetOdRequest& request);
+
+    // The response as it came, whatever it says; empty after a failure, which is logged.
+    _bstr_t SMIdentifyRaw();
+    _bstr_t SMFindTagRaw(const CSmQuery& query);
+    _bstr_t FMSStatusRaw(const _bstr_t& vfdTag);
+    _bstr_t FMSIdentifyRaw(const _bstr_t& vfdTag);
+    _bstr_t FMSGetOdRaw(const CFmsGetOdRequest& request);
+
+private:
+    friend class CAutoFFH1AccessRelease;
+
+    struct CFmsConnection {
+        _bstr_t communicationReference;
+        std::uint16_t nodeId;
+    };
+
+    CDataLinkAddress GetDeviceAddress() const;
+    _bstr_t GetChannel();  // its reference; opened when it is not
+    const _bstr_t& EnsureFmsConnection(const _bstr_t& vfdTag);
+    _bstr_t FMSInitiate(const _bstr_t& vfdTag);
+    void FMSAbort(const _bstr_t& vfdTag);
+
+    CCommunicationProvider& m_provider;
+    Threading::CMutex m_ownership;
+    std::atomic<std::uint16_t> m_deviceNodeId = 0;
+    std::map<_bstr_t, FmsConnectKind> m_connectKinds;
+    std::map<_bstr_t, CFmsConnection> m_connections;  // by tag; only for the owner
+};
+
+// Keeps the device to the calling thread for one scope, for several operations that belong together. The same
+// thread may take it again. Serves incoming calls while it waits; throws when the time is over.
+class CAutoFFH1AccessRelease {
+public:
+    CAutoFFH1AccessRelease(const CLocation& here, CFFH1AccessSynchron& access,
+                           DWORD milliseconds = CFFH1AccessSynchron::TIMEOUT);
+    ~CAutoFFH1AccessRelease();
+    CAutoFFH1AccessRelease(const CAutoFFH1AccessRelease&) = delete;
+    CAutoFFH1AccessRelease& operator=(const CAutoFFH1AccessRelease&) = delete;
+
+private:
+    CFFH1AccessSynchron& m_access;
+};

@@ -1,0 +1,51 @@
+// Reads one response of the communication component.
+#pragma once
+
+#include "FF/FFRecords.h"
+#include "platform/XmlDom.h"
+
+// A missing attribute and a text that is no such number throw.
+class CFFH1XMLExtractor {
+public:
+    // Throws for a text that does not parse, and for a failure of the communication itself.
+    explicit CFFH1XMLExtractor(const _bstr_t& response);
+
+    // Empty unless the device refused the request.
+    std::optional<CSmStandardResponse> FindSmStandardResponse() const;
+    std::optional<CFmsServiceError> FindFmsServiceError() const;
+    std::optional<CErrorInfo> FindFmsInitiateError() const;
+    bool IsFmsAbortConfirmed() const;
+
+    // One of the positive answers below.
+    template <class Answer>
+    Answer Read() const;
+
+private:
+    XMLNodePtr FindNode(const _bstr_t& path) const;
+    // Of the first path that leads to an attribute.
+    _bstr_t GetText(std::initializer_list<const OLECHAR*> paths) const;
+
+    const _bstr_t m_response;
+    XMLDocumentPtr m_document;
+};
+
+template <>
+CSmIdentifyResponse CFFH1XMLExtractor::Read() const;
+template <>
+CSmReplyPhysicalDevice CFFH1XMLExtractor::Read() const;
+template <>
+CSmReplyVFD CFFH1XMLExtractor::Read() const;
+template <>
+CSmReplyFB CFFH1XMLExtractor::Read() const;
+template <>
+CFmsInitiateResponse CFFH1XMLExtractor::Read() const;
+template <>
+CFmsReadResponse CFFH1XMLExtractor::Read() const;
+template <>
+CFmsWriteResponse CFFH1XMLExtractor::Read() const;  // throws unless the response confirms a write
+template <>
+CFmsStatusResponse CFFH1XMLExtractor::Read() const;
+template <>
+CFmsIdentifyResponse CFFH1XMLExtractor::Read() const;
+template <>
+CFmsGetOdResponse CFFH1XMLExtractor::Read() const;

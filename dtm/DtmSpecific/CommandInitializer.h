@@ -1,0 +1,38 @@
+// Creates the commands that read and write the parameters of the actuator's blocks.
+#pragma once
+
+#include "DeviceModel/Command.h"
+#include "DeviceModel/Initializers.h"
+#include "dtm/DtmSpecific/CommandTable.h"
+
+class CCffExtractor;
+
+// A block that the capabilities file does not know gets no commands: without its place in the object
+// dictionary they would reach other objects.
+class CFFCommandInitializer : public CCommandInitializerBase {
+public:
+    CFFCommandInitializer(CCommandAssembler& assembler, CCommandSelector& selector, const _bstr_t& vfdTag,
+                          const CCffExtractor& capabilities)
+        : CCommandInitializerBase(assembler, selector), m_vfdTag(vfdTag), m_capabilities(capabilities) {}
+
+    void Initialize() override;
+
+private:
+    // Where the next command goes. Numbers rise by one with each command.
+    struct CPlace {
+        std::uint32_t command;
+        std::uint16_t index;
+    };
+
+    void AddTransducerBlock(std::uint16_t startIndex);
+    void AddResourceBlock(std::uint16_t startIndex);
+    void AddHeader(std::uint32_t block, CPlace& place);
+    void AddParameters(std::uint32_t block, std::span<const CommandTable::CParameterRun> parameters,
+                       CPlace& place);
+    void AddAddedParameters(const CommandTable::CLayout& layout, CPlace& place);
+    void AddCommand(CPlace& place, CommandKind kind, std::uint8_t subindex,
+                    std::span<const std::uint32_t> parameterIds, std::span<const std::uint32_t> servedIds);
+
+    const _bstr_t m_vfdTag;
+    const CCffExtractor& m_capabilities;
+};

@@ -1,0 +1,62 @@
+// The communication component of a frame with one actuator at the end of its bus. It answers the documents of
+// Foundation Fieldbus H1 as the real one would, on a thread of its own, from the bytes of the actuator's
+// objects.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "fdt/FdtInterfaces.h"
+#include "platform/ComObject.h"
+#include "platform/DispatchImpl.h"
+
+enum class ActuatorAnswer {
+    Normal,
+    Refused,             // the device says no
+    Silent,              // nothing comes back
+    Short,               // the last byte of the object is missing
+    CommunicationError,  // the component cannot reach the device
+};
+
+class CSimulatedActuator : public ComObjectRoot, public DispatchImpl<IFdtCommunication, LIBID_Fdt100> {
+public:
+    using Interfaces = InterfaceMap<IFdtCommunication, AnsweredBy<IDispatch, IFdtCommunication>>;
+
+    CSimulatedActuator();
+    ~CSimulatedActuator();
+
+    HRESULT Abort(BSTR document) override;
+    HRESULT ConnectRequest(IFdtCommunicationEvents* callback, BSTR invokeId, BSTR protocolId, BSTR request,
+                           VARIANT_BOOL* accepted) override;
+    HRESULT DisconnectRequest(BSTR invokeId, BSTR request, VARIANT_BOOL* accepted) override;
+    HRESULT TransactionRequest(BSTR invokeId, BSTR request, VARIANT_BOOL* accepted) override;
+    HRESULT GetSupportedProtocols(BSTR* protocols) override;
+    HRESULT SequenceBegin(BSTR request, VARIANT_BOOL* accepted) override;
+    HRESULT SequenceStart(BSTR request, VARIANT_BOOL* accepted) override;
+    HRESULT SequenceEnd(BSTR request, VARIANT_BOOL* accepted) override;
+
+    // What lies behind an index, as hexadecimal digits with a blank between the elements of a record. An
+    // empty tag is the VFD of the blocks, "MIB" the one for management. Safe on every thread, like all below.
+    void SetObject(const std::string& vfdTag, std::uint16_t index, const std::string& elements);
+    std::string GetObject(const std::string& vfdTag, std::uint16_t index);
+
+    void SetNodeAddress(std::uint16_t address);  // at others nobody answers
+    void SetAnswer(std::uint16_t index, ActuatorAnswer answer);
+    // The frame refuses every request from now on, or takes them again.
+    void SetAccepting(bool accepting);
+    // Runs on the thread of the answers, before the one to this object.
+    void SetAccessHook(std::function<void(std::uint16_t index)> hook);
+    // Ends the connection from the side of the component.
+    void BreakConnection();
+    // What came in since the last call: "connect", "initiate MIB", "read 487", "write 487.2 00FF".
+    std::vector<std::string> TakeRequests();
+
+private:
+    class CBus;  // the connection, the objects, and the thread that answers
+
+    const std::unique_ptr<CBus> m_bus;
+};
