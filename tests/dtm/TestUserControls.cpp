@@ -101,6 +101,27 @@ TEST_F(UserControlsThreads, GetTheirEventsInOrder) {
     EXPECT_EQ(TakeProblems(), Texts{});
 }
 
+TEST_F(UserControlsThreads, HearOfEveryChangeOfTheStatusOnce) {
+    std::atomic<bool> hasEnded = false;
+    Control control(dtm, u"Online", u"1", [&](std::int32_t eventId) { hasEnded = eventId == 9; });
+    for (const DataSetState state : {DataSetState::InvalidModified, DataSetState(7)}) {
+        dtm.SetDataSetState(state);
+        dtm.SetDataSetState(state);
+    }
+    for (const bool flag : {true, true, false}) {
+        dtm.SetIsModifiedInDevice(flag);
+        dtm.SetIsCommunicating(flag);
+        dtm.CanOpenPrivateDialog(flag);
+    }
+    GetManager().NotifyAll(9, u"");
+    EXPECT_TRUE(Await([&] { return hasEnded.load(); }));
+    EXPECT_EQ(control.TakeEvents(),
+              "1<DTMInfo dataSetState='invalidModified' /> 1<DTMInfo dataSetState='default' /> "
+              "1<DTMInfo modifiedInDevice='1' /> 1<DTMInfo isCommunicating='1' /> "
+              "1<DTMInfo isPrivateDialogEnabled='1' /> 1<DTMInfo modifiedInDevice='0' /> "
+              "1<DTMInfo isCommunicating='0' /> 1<DTMInfo isPrivateDialogEnabled='0' /> 9 ");
+}
+
 TEST_F(UserControlsThreads, OpenForOneFunctionOrForAll) {
     Control all(dtm, u"Online", u"first", {});
     Control five(dtm, u"Offline.5=FunctionId", u"second", {});
