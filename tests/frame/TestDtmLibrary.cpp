@@ -175,6 +175,22 @@ TEST_F(DtmLibrary, WorksInAFrameWithoutOptionalInterfaces) {
     Release(dtm);
 }
 
+TEST_F(DtmLibrary, WritesItsLogIntoTheUsersFolder) {
+    ComPtr<IDtm> dtm = CreateInFrame();
+    EXPECT_FALSE(Configure(dtm, u"operator"));
+    Release(dtm);
+    EXPECT_NE(std::string::npos, userData.Read("Pellmark/DTMlogging/DTM.log").find("IDtm::Config"));
+}
+
+TEST_F(DtmLibrary, SpeaksEnglishWhereALanguageIsMissing) {
+    ComPtr<IDtm> dtm = CreateInFrame();
+    EXPECT_TRUE(Ask(*dtm, &IDtm::SetLanguage, 1031).value);
+    EXPECT_EQ(
+        u"DTM is busy",
+        Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::Translate, _bstr_t(u"ERROR_TEXT_538")).value);
+    Release(dtm);
+}
+
 TEST_F(DtmLibrary, CannotBeCreatedWithoutItsCompanion) {
     // A copy that has nothing beside it.
     const TemporaryFolder folder;

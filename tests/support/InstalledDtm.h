@@ -19,10 +19,12 @@ protected:
     static constexpr CLSID dtmClass = "7E5F98D0-6E2C-4090-9739-BDB3552AE239"_guid;
 
     InstalledDtm() : library(GetModuleDirectory() + u"Torvalink.dll") {
-        setenv("XDG_DATA_HOME", m_userData.Path().c_str(), 1);  // for the log
+        setenv("XDG_DATA_HOME", userData.Path().c_str(), 1);  // for the log
         library.Register();
         frame.UseSchemas(u"Fdt1.2.1");
     }
+    // Each test loads the library anew.
+    ~InstalledDtm() override { CoFreeUnusedLibraries(); }
 
     static ComPtr<IDtm> Create() {
         ComPtr<IDtm> dtm;
@@ -76,9 +78,7 @@ protected:
 
     const ComScope com;
     const TestRegistry registry;
+    const TemporaryFolder userData;
     const ServerLibrary library;
     SimulatedFrame frame;
-
-private:
-    const TemporaryFolder m_userData;
 };
