@@ -22,6 +22,6 @@ _bstr_t CUIService::GetLayoutDescription(const CUserInfo*, const _bstr_t& progId
             u"Error in CUIService::GetLayoutDescription - there is no layout builder available");
         return u"<UILayoutDescription />";
     }
-    m_parameters.GetVirtualMemory(dataSet);  // refuses an unknown one
+    m_layoutBuilder->SetDataSet(&m_parameters.GetVirtualMemory(dataSet));
     return m_layoutBuilder->GetLayout(progId);
 }

@@ -26,6 +26,27 @@ void ExecutePreEditActionsOf(IVirtualMemory& memory, const XMLNodeListPtr& tags)
     }
 }
 
+// An edit that breaks off half-way, in an updater perhaps, must leave nothing behind that could be applied.
+class CEditGuard {
+public:
+    explicit CEditGuard(IVirtualMemory& memory) : m_buffers(memory.GetBufferAdministration()) {
+        m_buffers.CopyValuesTo(m_former);
+    }
+    ~CEditGuard() {
+        if (!m_isComplete)
+            m_buffers.CopyValuesFrom(m_former);
+    }
+    CEditGuard(const CEditGuard&) = delete;
+    CEditGuard& operator=(const CEditGuard&) = delete;
+
+    void Complete() { m_isComplete = true; }
+
+private:
+    IParameterBufferAdministration& m_buffers;
+    CBinaryBuffer m_former;
+    bool m_isComplete = false;
+};
+
 template <class Body>
 void LogPreEditFailure(Body&& body) {
     LogFailure("CUIServiceBase::ExecutePreEditActions", u"Error in ExecutePreEditActions()",
@@ -123,14 +144,18 @@ _bstr_t CUIServiceBase::SetEngineeringValue(std::int32_t dataSet, std::uint32_t 
 }
 
 _bstr_t CUIServiceBase::EnterValue(std::int32_t dataSet, std::uint32_t parameterId, const _bstr_t& value) {
-    CParameterBase* const parameter = m_parameters.GetVirtualMemory(dataSet).GetParameter(parameterId);
+    IVirtualMemory& memory = m_parameters.GetVirtualMemory(dataSet);
+    CParameterBase* const parameter = memory.GetParameter(parameterId);
     if (parameter == nullptr) {
         const _bstr_t error = Translate(u"UISERVICE_NONEXISTENT_PARAM");
         LogError(error, FormatText(u"ParameterID: %d", {parameterId}));
         return error;
     }
+    CEditGuard guard(memory);
     _bstr_t error;
-    if (parameter->SetFromEngineeringValue(value, error))
+    const bool isTaken = parameter->SetFromEngineeringValue(value, error);
+    guard.Complete();
+    if (isTaken)
         return {};
     return error.empty() ? Translate(u"UISERVICE_UNKNOWN_FAIL") : error;
 }

@@ -143,6 +143,7 @@ TEST_F(UIServiceBase, EntersValuesOrSaysWhyNot) {
                   expected.answer);
     EXPECT_EQ(m_model.Online(POSITION).GetEngineeringValue(), u"42");
     EXPECT_EQ(m_model.Offline(POSITION).GetEngineeringValue(), u"0");
+    EXPECT_EQ(m_model.online.GetModifiedParameters(), std::vector<std::uint32_t>{POSITION});
     EXPECT_TRUE(std::ranges::any_of(log.Records(), [](const std::string& record) {
         return record.find("ParameterID: -2147483647") != std::string::npos;
     }));
