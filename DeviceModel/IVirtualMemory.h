@@ -41,6 +41,8 @@ public:
     virtual bool DiscardWorkingCopy() = 0;
     virtual bool ApplyWorkingCopy() = 0;  // true when it changed values; the data set then counts as modified
     virtual bool HasUnappliedChanges() = 0;
+    // The same for some parameters only; other edits stay edits.
+    virtual bool ApplyParameters(std::span<const std::uint32_t> ids) = 0;
     // Both throw for a buffer whose length is not that of this data set, and run no updaters. The first one
     // goes into the working copy when there is one.
     virtual void CopyValuesFrom(const CBinaryBuffer& values) = 0;

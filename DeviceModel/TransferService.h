@@ -17,10 +17,13 @@ public:
     void RemoveParameter(std::uint32_t id);  // its first occurrence
     void RemoveAllParameters() { m_parameterIds.clear(); }
     bool ContainsParameter(std::uint32_t id) const;
+    const std::vector<std::uint32_t>& GetParameterIds() const { return m_parameterIds; }
 
     void SetInvokeId(const _bstr_t& invokeId) { m_invokeId = invokeId; }
     // From any thread; the transfer ends before its next parameter.
     void Cancel() { m_isCancelRequested = true; }
+    // A cancel request that came after the last transfer must not end the next one.
+    void ClearStaleCancel();
 
 protected:
     struct Texts {
@@ -31,8 +34,6 @@ protected:
     CTransferService(const CUpDownLoadEnvironment& environment, const Texts& texts)
         : m_environment(environment), m_texts(texts) {}
 
-    // A cancel request that came after the last transfer must not end the next one.
-    void ClearStaleCancel();
     // The whole transfer, with the offline data set selected. Never throws.
     TransferResult Perform();
     void ReportProgress(std::int32_t percentage);

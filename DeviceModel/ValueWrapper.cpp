@@ -70,9 +70,17 @@ bool CValueWrapper::EqualsWorkingCopy() const {
     return EqualsBuffer(*m_memory.GetBuffer(WORKING_COPY));
 }
 
-void CValueWrapper::CopyWorkingCopyToValues() {
+std::vector<std::uint8_t> CValueWrapper::CopyWorkingCopyToValues() {
     CAutoLock lock(&m_memory.GetLock());
-    m_memory.GetBuffer(VALUE_BUFFER)->WriteBytes(ReadBytes(WORKING_COPY), m_offset);
+    std::vector<std::uint8_t> formerBytes = ReadBytes(VALUE_BUFFER);
+    RestoreValues(ReadBytes(WORKING_COPY));
+    return formerBytes;
+}
+
+void CValueWrapper::RestoreValues(std::span<const std::uint8_t> formerBytes) {
+    if (formerBytes.size() != m_size)
+        throw std::range_error("Bytes of another value");
+    m_memory.GetBuffer(VALUE_BUFFER)->WriteBytes(formerBytes, m_offset);
 }
 
 void CValueWrapper::CopyValuesToWorkingCopy() {

@@ -68,7 +68,10 @@ public:
     bool Equals(const CValueWrapper& other) const;
     bool EqualsBuffer(const CBinaryBuffer& buffer) const;
     bool EqualsWorkingCopy() const;
-    void CopyWorkingCopyToValues();
+    // Answers the former bytes, to be put back with RestoreValues when the device refuses the new ones. The
+    // working copy keeps the edit.
+    std::vector<std::uint8_t> CopyWorkingCopyToValues();
+    void RestoreValues(std::span<const std::uint8_t> formerBytes);
     void CopyValuesToWorkingCopy();
 
 protected:

@@ -236,6 +236,19 @@ bool CVirtualMemory::ApplyWorkingCopy() {
     return true;
 }
 
+bool CVirtualMemory::ApplyParameters(std::span<const std::uint32_t> ids) {
+    CAutoLock lock(&GetLock());
+    bool hasChanged = false;
+    for (const std::uint32_t id : ids) {
+        CValueWrapper& value = GetPrimitiveParameter(id).GetValueWrapper();
+        if (value.EqualsWorkingCopy())
+            continue;
+        value.CopyWorkingCopyToValues();
+        m_isModified = hasChanged = true;
+    }
+    return hasChanged;
+}
+
 void CVirtualMemory::RequireSameLength(const CBinaryBuffer& values) const {
     // Every value lies at a fixed place.
     if (values.GetLength() != m_values.GetLength())

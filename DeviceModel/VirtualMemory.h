@@ -56,6 +56,7 @@ public:
     bool DiscardWorkingCopy() override;
     bool ApplyWorkingCopy() override;
     bool HasUnappliedChanges() override;
+    bool ApplyParameters(std::span<const std::uint32_t> ids) override;
     void CopyValuesFrom(const CBinaryBuffer& values) override;
     CBinaryBuffer& CopyValuesTo(CBinaryBuffer& target) override;
     void ReplaceBuffers(const CBinaryBuffer& values, const CBinaryBuffer& workingCopy) override;

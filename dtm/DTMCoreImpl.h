@@ -1,58 +1,125 @@
-// The DTM of the valve actuator.
+// The DTM of the valve actuator. What the frame and the user controls ask for is decided here; the work with
+// the device is done on the worker. The bodies stand in several files, one for each section.
 #pragma once
 
 #include "DeviceModel/BrandingManager.h"
+#include "DeviceModel/SynchroniseService.h"
 #include "dtm/DTMBase.h"
 #include "dtm/DTMSettings.h"
+#include "dtm/DeviceWorker.h"
 #include "foundation/Persistence.h"
 #include "observe/IObserveUIAccess.h"
 
 inline constexpr CLSID CLSID_DTMCore = "7E5F98D0-6E2C-4090-9739-BDB3552AE239"_guid;
 
-#define DTM_UNNAMED_PARAMETER(type, name) type
-#define DTM_WITHOUT_DEVICE(method, ...)                               \
-    HRESULT _##method(COM_LIST(DTM_UNNAMED_PARAMETER, __VA_ARGS__)) { \
-        return E_NOTIMPL;                                             \
-    }
+enum class TransferDirection;
+struct CActuator;
 
-class CDTMCoreImpl : public CDTMBase {
+#define DTM_ENTRY_POINT(method, ...) HRESULT _##method(COM_LIST(COM_PARAMETER, __VA_ARGS__));
+
+class CDTMCoreImpl : public CDTMBase, public IStateObserver, public ISynchronizerCallback {
 public:
+    CDTMCoreImpl();
+    ~CDTMCoreImpl() override;
+
     bool Initialize(HMODULE module, const ComPtr<IDtm>& self) override;
 
+    // ---- DTMCoreImpl.cpp: texts, settings, device types ---------------------------------------------------
     void Callback_SetLanguage(const _bstr_t& languageId) override;
     bool Callback_IsDeviceTypeSupported(CDeviceType& deviceType) override;
     void Callback_FillInformationDocument(CDTMInformationDocumentImpl& document) override;
     CLSID Callback_GetClassId() override { return CLSID_DTMCore; }
     void Callback_GetLoggingConfiguration() override { m_settings.ConfigureLogger(m_moduleFolder); }
-    void Callback_Initialize(CDeviceType& deviceType) override;
     _bstr_t Callback_GetTag() override { return m_tag.WriteToXML(); }
-    bool Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) override;
     void Callback_StateChanged(LibraryNotification notification) override;
     _bstr_t Callback_GetDeviceIdentificationInformation(CDeviceType& deviceType,
                                                         const _bstr_t& protocolId) override;
 
-    // What needs a device model is refused.
-    IDtmOnlineParameter_METHODS(DTM_WITHOUT_DEVICE);
-    IDtmDocumentation_METHODS(DTM_WITHOUT_DEVICE);
-    IParameterAccess_METHODS(DTM_WITHOUT_DEVICE);
-    IMethodInteraction_METHODS(DTM_WITHOUT_DEVICE);
-    IObserveUIAccess_METHODS(DTM_WITHOUT_DEVICE);
+    // ---- DeviceStart.cpp ----------------------------------------------------------------------------------
+    void Callback_Initialize(CDeviceType& deviceType) override;
 
-    // IUserInteraction
-    HRESULT _ShowMessage(std::int32_t messageType, BSTR title, BSTR text);
-    HRESULT _AskQuestion(std::int32_t messageType, BSTR title, BSTR text, std::int32_t buttons,
-                         std::int32_t defaultButton, std::int32_t* pressedButton);
+    // ---- DeviceItems.cpp: what user controls look up, and the parameter document
+    // ----------------------------
+    void Callback_GetItem(const _bstr_t& name, _variant_t& value) override;
+    bool Callback_SetItem(const _bstr_t& name, const _variant_t& value) override;
+    void Callback_GetParameterDocument(CDTMParameterDocumentImpl& document) override;
+    bool Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) override;
+
+    // ---- DeviceConnection.cpp -----------------------------------------------------------------------------
+    bool Callback_SetCommunication() override;
+    bool Callback_PrepareToReleaseCommunication(bool& signalsLater) override;
+    bool Callback_ReleaseCommunication() override;
+    bool Callback_PrepareToRelease() override;
+    void OnStateChanged(DTMState previous, DTMState current, const _bstr_t& reason) override;
+
+    // ---- DeviceTransfers.cpp ------------------------------------------------------------------------------
+    IDtmOnlineParameter_METHODS(DTM_ENTRY_POINT);
+    IDtmDocumentation_METHODS(DTM_ENTRY_POINT);
+    IObserveUIAccess_METHODS(DTM_ENTRY_POINT);
+    void Synchronize(std::int32_t direction) override;
+
+    // ---- ParameterAccess.cpp, with ManageEditSession in EditSessions.cpp
+    // ------------------------------------
+    IParameterAccess_METHODS(DTM_ENTRY_POINT);
+    IMethodInteraction_METHODS(DTM_ENTRY_POINT);
+    IUserInteraction_METHODS(DTM_ENTRY_POINT);
 
 private:
+    // DTMCoreImpl.cpp
     bool ChangeLanguage(const _bstr_t& languageId);
+
+    // DeviceStart.cpp
     void RegisterUserInterfaces();
+    void ReadCapabilitiesFile(const _bstr_t& deviceTypeName);
+    void InitializeDeviceModel(const _bstr_t& deviceTypeName);
+
+    // DeviceItems.cpp
+    struct ReadableItem;
+    struct WritableItem;
+    bool ShowHelp(const _variant_t& contextId);
+    // True when the device itself could be asked.
+    bool BuildBusInformation(bool readFromDevice);
+
+    // DeviceConnection.cpp
+    void SetDeviceAddress();
+    void ReleaseCommunication();
+    void StopDeviceWork();
+
+    // DeviceTransfers.cpp
+    bool RequestTransfer(TransferDirection direction, const std::optional<_bstr_t>& invokeId);
+
+    // ParameterAccess.cpp
+    bool RequestParameter(EditSessionKind kind, CommandRequest request, QueuePlace place);
+    void CancelParameterRequests(EditSessionKind kind, const std::optional<_bstr_t>& requestKey);
+    void SendNavigationLayout(std::int32_t dataSource);
+
+    // EditSessions.cpp
+    struct EditSessionRequest;
+    bool ManageEditSession(const EditSessionRequest& request);
+    bool StartEditAction(CommandRequest request);
+
+    // DeviceWork.cpp: on the worker
+    struct Command;
+    void ExecuteCommand(CommandRequest& request);
+    void ExecuteTransfer(CommandRequest& request);
+    void ExecuteEditSession(CommandRequest& request);
+    void ExecutePrint(CommandRequest& request);
+    void ExecuteMethod(CommandRequest& request);
+    void ExecuteApplyOnlineEdits(CommandRequest& request);
+    void ExecuteEditAction(const CommandRequest& request);
 
     CStringObject m_tag;
     _bstr_t m_moduleFolder;
     CDTMSettings m_settings;
     CBrandingManager m_brandingManager;
     bool m_isFirstLanguage = true;
+    _bstr_t m_deviceTypeName;
+    std::uint32_t m_maxWaitingRequests = 100;
+    bool m_isBusInformationBuilt = false;  // with what the device itself says
+    std::atomic<bool> m_isReleasingCommunication = false;
+
+    std::unique_ptr<CActuator> m_actuator;
+    CDeviceWorker m_worker{[this](CommandRequest& request) { ExecuteCommand(request); }};  // ends first
 };
 
-#undef DTM_WITHOUT_DEVICE
-#undef DTM_UNNAMED_PARAMETER
+#undef DTM_ENTRY_POINT

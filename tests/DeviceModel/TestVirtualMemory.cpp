@@ -108,6 +108,25 @@ TEST_F(VirtualMemory, EditsStayInTheWorkingCopyUntilApplied) {
     EXPECT_EQ(Values(VALUE_BUFFER), u"040322");
 }
 
+TEST_F(VirtualMemory, AppliesSingleEditsAndTakesARefusedOneBack) {
+    for (const std::uint32_t id : {5, 7, 9})
+        Add(id);
+    m_memory.CreateWorkingCopy();
+    for (const std::uint32_t id : {5, 7, 9})
+        Value(id).SetUInt8(0x11);
+
+    const Ids applied{5, 7};
+    EXPECT_TRUE(m_memory.ApplyParameters(applied));
+    EXPECT_FALSE(m_memory.ApplyParameters(applied));
+    EXPECT_TRUE(m_memory.IsModified());
+    EXPECT_EQ(Values(VALUE_BUFFER), u"111100");
+
+    const std::vector<std::uint8_t> former = Value(9).CopyWorkingCopyToValues();
+    EXPECT_EQ(Values(VALUE_BUFFER), u"111111");
+    Value(9).RestoreValues(former);
+    EXPECT_EQ(m_memory.GetModifiedParameters(), (Ids{9}));
+}
+
 TEST_F(VirtualMemory, TellsPagesWhatChanged) {
     CUInt8Parameter& unit = Add(5);
     CUInt8Parameter& level = Add(7);

@@ -1,0 +1,27 @@
+// What a DTM parameter document says of the device's place: its tag, its address and the bus information. For
+// the frame's thread.
+#pragma once
+
+#include "foundation/Persistence.h"
+
+class CDTMParameterDocumentImpl;
+class CFFBusInfoBuilder;
+class CFFH1AccessSynchron;
+class COnlinePreparation;
+
+class CDeviceVariables {
+public:
+    CDeviceVariables(CStringObject& tag, CFFBusInfoBuilder& busInformation, CFFH1AccessSynchron& access,
+                     COnlinePreparation& preparation)
+        : m_tag(tag), m_busInformation(busInformation), m_access(access), m_preparation(preparation) {}
+
+    void UpdateExportedVariables(CDTMParameterDocumentImpl& document) const;
+    // True when the tag or the address changed. A document that throws has changed nothing.
+    bool ApplyParameterDocument(CDTMParameterDocumentImpl& document);
+
+private:
+    CStringObject& m_tag;
+    CFFBusInfoBuilder& m_busInformation;
+    CFFH1AccessSynchron& m_access;
+    COnlinePreparation& m_preparation;
+};

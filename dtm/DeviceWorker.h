@@ -1,0 +1,69 @@
+// The thread that does all device work of one DTM, one request after the other.
+#pragma once
+
+#include "dtm/CommandRequest.h"
+#include "foundation/WorkerQueue.h"
+
+enum class QueuePlace { Front, End };
+
+class CDeviceWorker {
+public:
+    using Queue = Threading::CWorkerQueue<CommandRequest>;
+
+    explicit CDeviceWorker(Queue::Handler handler) : m_handler(std::move(handler)) {}
+    ~CDeviceWorker() { Close(true); }
+    CDeviceWorker(const CDeviceWorker&) = delete;
+    CDeviceWorker& operator=(const CDeviceWorker&) = delete;
+
+    // Starts the thread when there is none. False when the worker is closed; the request is then gone.
+    bool Post(CommandRequest request, QueuePlace place = QueuePlace::End) {
+        const std::scoped_lock guard(m_lock);
+        if (m_closings != 0)
+            return false;
+        m_queue.Start(m_handler);
+        auto posted = std::make_unique<CommandRequest>(std::move(request));
+        return place == QueuePlace::Front ? m_queue.PostFront(std::move(posted))
+                                          : m_queue.Post(std::move(posted));
+    }
+
+    template <class Predicate>
+    std::size_t Drop(Predicate matches) {
+        return m_queue.Flush(matches);
+    }
+    std::size_t GetCount() const { return m_queue.GetCount(); }
+
+    // Takes no more requests, drops those that wait, and returns when the thread has finished its present
+    // one. Must not be called on that thread. Each Close needs an Open of its own before work goes on.
+    void Close(bool pumpMessages) {
+        {
+            const std::scoped_lock guard(m_lock);
+            ++m_closings;
+        }
+        m_queue.Flush([](const CommandRequest&) { return true; });
+        m_queue.Stop(pumpMessages);
+    }
+    void Open() {
+        const std::scoped_lock guard(m_lock);
+        --m_closings;
+    }
+
+    // Keeps the thread from its next request for one scope, as far as it gets there within a second.
+    class CPause {
+    public:
+        explicit CPause(CDeviceWorker& worker);
+        ~CPause() { m_queue.Resume(); }
+        CPause(const CPause&) = delete;
+        CPause& operator=(const CPause&) = delete;
+        explicit operator bool() const { return m_isReached; }
+
+    private:
+        Queue& m_queue;
+        bool m_isReached = false;
+    };
+
+private:
+    const Queue::Handler m_handler;
+    std::mutex m_lock;  // from the question whether the worker is closed to the post
+    int m_closings = 0;
+    Queue m_queue;
+};

@@ -1,0 +1,38 @@
+// How the pages of this device are described: one row for each menu, and one function that makes them.
+#pragma once
+
+#include <span>
+
+#include "platform/BStr.h"
+
+class IMenuBuilder;
+
+enum class MenuElementKind {
+    Caption,
+    Parameter,
+    ReadOnlyParameter,
+    Bit,
+    FloatBar,
+    ConditionBits,  // every bit of a diagnostic parameter, in two columns
+    NextColumn,
+    NewRow,
+    NoDivider,
+};
+
+struct MenuElement {
+    MenuElementKind kind;
+    std::uint32_t parameterId = 0;
+    std::uint32_t bitMask = 0;
+    const OLECHAR* textKey = u"";  // in braces
+};
+
+struct MenuRow {
+    const OLECHAR* labelKey;  // in braces
+    std::span<const MenuElement> elements;
+    std::span<const MenuRow> children = {};
+    std::int32_t id = 0;  // 0: the next free one
+    const OLECHAR* name = u"";
+};
+
+// The root and all menus below it, for the user control with the ProgID.
+void BuildMenuTree(IMenuBuilder& builder, const _bstr_t& progId, const MenuRow& root);

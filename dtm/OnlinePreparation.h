@@ -1,0 +1,51 @@
+// Makes sure, before anything is done online for a user control, that the expected device is connected and
+// that the online values are its own.
+#pragma once
+
+#include <mutex>
+
+#include "dtm/IContainerServices.h"
+#include "dtm/IModelServices.h"
+
+class CFFH1AccessSynchron;
+class IDeviceModel;
+
+class COnlinePreparation {
+public:
+    COnlinePreparation(IDeviceModel& model, CFFH1AccessSynchron& access, IUINotification& pages,
+                       IContainerServices& container)
+        : m_model(model), m_access(access), m_pages(pages), m_container(container) {}
+
+    // On the worker. False when another device is connected, or none. The user is told once; after that the
+    // answer stays until somebody forgets it.
+    bool PrepareOnlineAction();
+    void CloseConnection();
+
+    // These are for every thread.
+    // Another device may be connected from now on: its identity and its values are not known.
+    void ForgetDevice();
+    // Whether the next preparation will ask the device. Forgets a mismatch, so that the user may try again.
+    bool IsIdentityCheckNeeded();
+    // A request that begins with a preparation is about to be queued.
+    void Announce();
+    // Breaks off the preparation that was announced, if it has not ended yet.
+    void Cancel();
+
+private:
+    enum class Identity { Unknown, Confirmed, Mismatch };
+
+    Identity GetIdentity();
+    void CheckDeviceIdentity();
+    void ReportMismatch();
+    bool MakeDataSetConsistent();
+
+    IDeviceModel& m_model;
+    CFFH1AccessSynchron& m_access;
+    IUINotification& m_pages;
+    IContainerServices& m_container;
+
+    std::mutex m_lock;
+    Identity m_identity = Identity::Unknown;
+    std::uint32_t m_connection = 0;  // a check of an earlier one does not count
+    bool m_isAnnounced = false;
+};

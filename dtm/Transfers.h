@@ -1,0 +1,81 @@
+// Uploads and downloads from the frame's request to the end that the frame hears of.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+#include "dtm/IDTMNotification.h"
+#include "dtm/IModelServices.h"
+
+class CPersistenceManager;
+class CTransferService;
+class CTransfers;
+class IDeviceModel;
+
+enum class TransferDirection { FromDevice, ToDevice };
+
+// Goes with the request for the worker. Whoever drops the request has nothing else to do: the frame and open
+// pages are then told that the transfer has failed.
+class CTransfer {
+public:
+    // Without an invoke id it is a synchronisation, of whose end the frame hears nothing.
+    CTransfer(CTransfers& owner, TransferDirection direction, const std::optional<_bstr_t>& invokeId)
+        : m_owner(owner), m_direction(direction), m_invokeId(invokeId) {}
+    ~CTransfer();
+    CTransfer(const CTransfer&) = delete;
+    CTransfer& operator=(const CTransfer&) = delete;
+
+    TransferDirection GetDirection() const { return m_direction; }
+    const std::optional<_bstr_t>& GetInvokeId() const { return m_invokeId; }
+
+    // One that waits will not begin, one that runs ends before its next parameter.
+    void Cancel();
+
+private:
+    friend class CTransfers;
+
+    // False when it was cancelled while it waited.
+    bool Begin(CTransferService& service);
+    void End();
+
+    CTransfers& m_owner;
+    const TransferDirection m_direction;
+    const std::optional<_bstr_t> m_invokeId;
+    std::mutex m_lock;                      // a cancel must reach this transfer and no later one
+    CTransferService* m_service = nullptr;  // while it runs
+    bool m_isCancelled = false;
+    bool m_isReported = false;
+};
+
+class CTransfers {
+public:
+    CTransfers(IDeviceModel& model, CPersistenceManager& dataSet, IDTMNotification& frame,
+               IUINotification& pages)
+        : m_model(model), m_dataSet(dataSet), m_frame(frame), m_pages(pages) {}
+
+    // These two are for the frame's thread. Null when the transfer may not begin, perhaps because the user
+    // wants to keep unapplied edits; else open pages have heard that it begins.
+    std::shared_ptr<CTransfer> Accept(TransferDirection direction, const std::optional<_bstr_t>& invokeId);
+    // Nothing happens for a transfer that is over.
+    void Cancel(const _bstr_t& invokeId);
+
+    // On the worker, with the data set locked. What has passed well is also the value of the online data set;
+    // other online values and edits stay.
+    void Run(CTransfer& transfer);
+
+private:
+    friend class CTransfer;
+    struct Direction;
+
+    static const Direction& GetDirection(const CTransfer& transfer);
+    void CopyToOnlineDataSet(const CTransferService& service);
+    void ReportFailure(CTransfer& transfer);
+
+    IDeviceModel& m_model;
+    CPersistenceManager& m_dataSet;
+    IDTMNotification& m_frame;
+    IUINotification& m_pages;
+    std::vector<std::weak_ptr<CTransfer>> m_accepted;
+};
