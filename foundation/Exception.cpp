@@ -53,7 +53,11 @@ _bstr_t CBaseException::GetMessage() const {
         return m_message;
     const _bstr_t key = GetErrorTextKey();
     CLanguageSupport& language = GetLanguageSupport();
-    return language.HasText(key) ? language.GetText(key) : GetDefaultErrorTexts().GetText(m_code);
+    // Later codes have their English text in the language file only.
+    const bool isInTable = m_code <= ERROR_PERMISSION_NOT_GRANTED;
+    if (language.HasText(key) || (!isInTable && language.HasFallbackText(key)))
+        return language.GetText(key);
+    return GetDefaultErrorTexts().GetText(m_code);
 }
 
 void CBaseException::Rethrow(const _bstr_t& location) const {

@@ -146,8 +146,10 @@ void CLanguageSupportImpl::SetLanguageFromFile(const _bstr_t& file, const _bstr_
 void CLanguageSupportImpl::SetLanguageFromString(const _bstr_t& xml, const _bstr_t& lcid, bool keepExisting) {
     const Lock lock(m_lock);
     WithLocation("CLanguageSupportImpl::SetLanguageFromString", [&] {
-        CXMLLoaderImpl loader;
-        LoadTexts(loader.LoadFromString(xml, false, g_nullNamespaceManager), lcid, keepExisting, false);
+        const XMLDocumentPtr document = CreateDOMDocument();
+        if (!document->loadXML(xml))
+            throw _com_error(E_FAIL, document->parseError().reason);
+        LoadTexts(document, lcid, keepExisting, false);
         m_source = {};
     });
 }

@@ -80,11 +80,19 @@ void CLogicalThreadLock::Lock() {
     if (TryTake(caller))
         return;
     const HANDLE event = m_event.GetHandle();
-    DWORD index = 0;
-    const HRESULT result = CoWaitForMultipleHandles(0, INFINITE, {&event, 1}, &index);
-    const std::scoped_lock guard(m_section);
-    if (result == S_OK)
-        return Take(caller);
+    for (;;) {
+        DWORD index = 0;
+        const HRESULT result = CoWaitForMultipleHandles(0, INFINITE, {&event, 1}, &index);
+        const std::scoped_lock guard(m_section);
+        if (result != S_OK)
+            Withdraw();
+        // A waiter that gave up may have woken one too many.
+        if (m_recursion == 0)
+            return Take(caller);
+    }
+}
+
+void CLogicalThreadLock::Withdraw() {
     --m_waiters;
     // This caller may have been the one to be woken: another waiter must not miss its turn.
     if (m_recursion == 0 && m_waiters > 0)

@@ -73,6 +73,7 @@ public:
 private:
     bool TryTake(const GUID& caller);
     void Take(const GUID& caller);
+    [[noreturn]] void Withdraw();
 
     CRITICAL_SECTION m_section;
     CEvent m_event;

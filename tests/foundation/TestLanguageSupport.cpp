@@ -15,6 +15,7 @@ namespace {
 constexpr const char* twoLanguages = R"(<texts>
   <languages><language lcid="1033" code="en"/><language lcid="1031" code="de"/></languages>
   <text key="ERROR_TEXT_525"><locale code="en">Rejected</locale><locale code="de">Abgelehnt</locale></text>
+  <text key="ERROR_TEXT_587"><locale code="en">Model</locale></text>
   <text key="TORQUE"><locale code="en">Torque</locale><locale code="de">Drehmoment</locale></text>
   <text key="STROKE"><locale code="en">Stroke</locale></text>
 </texts>)";
@@ -54,8 +55,10 @@ TEST_F(LanguageSupport, AnswersInTheChosenLanguageThenInEnglish) {
 TEST_F(LanguageSupport, GivesErrorsTheirWords) {
     const CBaseException rejected(u"Here", ERROR_REJECTED_BY_STATE_MACHINE);
     EXPECT_EQ(rejected.GetMessage(), u"Operation rejected by the state machine");
+    GetLanguageSupport().SetLanguageFromFile(m_file, u"1033", false);
     GetLanguageSupport().SetLanguageFromFile(m_file, u"1031", false);
     EXPECT_EQ(rejected.GetMessage(), u"Abgelehnt");
+    EXPECT_EQ(CBaseException(u"Here", ERROR_DEVICE_MODEL).GetMessage(), u"Model");
     EXPECT_EQ(CBaseException(u"Here", ERROR_DTM_BUSY).GetMessage(), u"DTM is busy");
     GetLanguageSupport().Clear();
 }
@@ -73,6 +76,7 @@ TEST_F(LanguageSupport, KeepsItsTextsWhenALanguageCannotBeLoaded) {
         {[&] { m_texts.SetLanguageFromFile(m_file, u"' or '1'='1", false); }, ERROR_LANGUAGE_NOT_SUPPORTED,
          "' or '1'='1"},
         {[&] { m_texts.SetLanguageFromFile(damaged, u"1033", false); }, ERROR_MISSING_RESOURCE, "Error #: "},
+        {[&] { m_texts.SetLanguageFromString(u"<texts>", u"1033", false); }, ERROR_COM_EXCEPTION, "Report:"},
         {[&] { m_texts.SetLanguageFromBinaryFile(m_folder.DrivePath("none"), false); }, 2, ""},
     };
     for (const Case& expected : cases) {
@@ -179,7 +183,7 @@ TEST_F(ShippedTexts, HavePlacesForWhatIsFilledIn) {
         {u"PARAMETER_ID_NOT_FOUND", "%u"},
         {u"PARAMETER_ID_DUPLICATE", "%u"},
         {u"EDMERROR_ENGINEERING_VALUE_STRING_LENGTH_EXCEEDED", "%d"},
-        {u"EDMERROR_ENGINEERING_VALUE_OUT_OF_RANGE", "%g%g"},
+        {u"EDMERROR_ENGINEERING_VALUE_OUT_OF_RANGE", "%.10g%.10g"},
         {u"UPLOAD_SERVICE_ERROR_READING_PARAM", "%s%u"},
         {u"DOWNLOAD_SERVICE_ERROR_WRITING_PARAM", "%s"},
         {u"COMMUNICATION_SERVICE_ERROR_READING_PARAM", "%s"},
@@ -193,7 +197,7 @@ TEST_F(ShippedTexts, HavePlacesForWhatIsFilledIn) {
         {u"PARAMETER_INVALID_INPUT_FORMAT", "{0}"},
         {u"DEVICE_COMMUNICATION_ERROR", ""},
     };
-    const std::regex placeholder(R"(%.|\{0\})");
+    const std::regex placeholder(R"(%[.0-9]*.|\{0\})");
     for (const auto& [key, expected] : placeholders) {
         const std::string text = m_texts.GetText(key).ToUtf8();
         std::string found;
