@@ -1,31 +1,15 @@
 #include "tests/dtm/FrameFixture.h"
 #include "tests/support/FaultyStream.h"
+#include "tests/support/StoredBytes.h"
 
 namespace {
-
-using namespace std::string_literals;
-
-std::string Number(std::uint32_t value) {
-    return {reinterpret_cast<const char*>(&value), sizeof value};
-}
-
-std::string Text(std::string_view text) {
-    std::string bytes = Number(static_cast<std::uint32_t>(2 * text.size()));
-    for (const char character : text)
-        bytes += {character, '\0'};
-    return bytes;
-}
 
 const std::string deviceType =
     "<fdt:DtmDeviceType xmlns:fdt=\"x-schema:FDTDataTypesSchema.xml\">"
     "<fdt:VersionInformation name=\"Actuator\"/></fdt:DtmDeviceType>";
 
-std::string Header(std::uint32_t version, std::uint32_t objects) {
-    return Text("786733B6-1A38-4008-8279-35199C31106C") + Number(version) + Number(objects);
-}
-
 // One item of the repository: "ITEM", a 32-bit number.
-const std::string items = Number(1) + Text("ITEM") + "\3\0"s + Number(7);
+const std::string items = Number(1) + Text("ITEM") + std::string("\3\0", 2) + Number(7);
 
 struct StoredText : CStringObject {
     _bstr_t WriteToXML() override {
@@ -99,8 +83,8 @@ TEST_F(DataSet, HoldsWhatTheDtmRegistered) {
     EXPECT_EQ(dtm._IsDirty(), S_OK);
     EXPECT_EQ(Call(&CDTMBase::_GetSizeMax).value, 0u);
     Create();
-    EXPECT_EQ(Save(),
-              Header(4, 2) + Text(deviceType) + Number(0) + Number(0) + Number(0) + Text("") + Text(""));
+    EXPECT_EQ(Save(), DataSetHeader(4, 2) + Text(deviceType) + Number(0) + Number(0) + Number(0) + Text("") +
+                          Text(""));
     EXPECT_EQ(dtm._IsDirty(), S_FALSE);
 
     dtm.first.SetValue(u"TAG");
@@ -111,8 +95,8 @@ TEST_F(DataSet, HoldsWhatTheDtmRegistered) {
     dtm.LockPublishUnlockSequence();
     EXPECT_EQ(dtm._IsDirty(), S_OK);
     const std::string stored = Save(false);
-    EXPECT_EQ(stored,
-              Header(4, 2) + Text(deviceType) + Number(3) + Number(1) + items + Text("TAG") + Text("<a/>"));
+    EXPECT_EQ(stored, DataSetHeader(4, 2) + Text(deviceType) + Number(3) + Number(1) + items + Text("TAG") +
+                          Text("<a/>"));
     EXPECT_EQ(dtm._IsDirty(), S_OK);
     EXPECT_EQ(Call(&CDTMBase::_GetSizeMax).value, stored.size());
 }
@@ -155,32 +139,33 @@ const std::string two = Text("first") + Text("second");
 INSTANTIATE_TEST_SUITE_P(
     , StoredDataSet,
     testing::Values(StoredVersion{0, Text(deviceType) + two, DataSetState::Default, false, u"second"},
-                    StoredVersion{1, Header(1, 1) + Text(deviceType) + Text("first"), DataSetState::Default,
-                                  false, u"unchanged"},
-                    StoredVersion{2, Header(2, 9) + Text(deviceType) + Number(2) + two,
+                    StoredVersion{1, DataSetHeader(1, 1) + Text(deviceType) + Text("first"),
+                                  DataSetState::Default, false, u"unchanged"},
+                    StoredVersion{2, DataSetHeader(2, 9) + Text(deviceType) + Number(2) + two,
                                   DataSetState::InvalidModified, false, u"second"},
-                    StoredVersion{3, Header(3, 2) + Text(deviceType) + Number(9) + Number(5) + two,
+                    StoredVersion{3, DataSetHeader(3, 2) + Text(deviceType) + Number(9) + Number(5) + two,
                                   DataSetState::Default, true, u"second"},
-                    StoredVersion{4, Header(4, 2) + Text(deviceType) + Number(3) + Number(0) + items + two,
-                                  DataSetState::AllDataLoaded, false, u"second"}),
+                    StoredVersion{
+                        4, DataSetHeader(4, 2) + Text(deviceType) + Number(3) + Number(0) + items + two,
+                        DataSetState::AllDataLoaded, false, u"second"}),
     [](const auto& info) { return "Version" + std::to_string(info.param.version); });
 
 TEST_F(DataSet, IsRefusedWholeWhenItIsDamaged) {
-    const std::string good = Header(4, 2) + Text(deviceType) + Number(3) + Number(1) + items + two;
+    const std::string good = DataSetHeader(4, 2) + Text(deviceType) + Number(3) + Number(1) + items + two;
     // Once a data set is loaded, the DTM has its device model and loads any other one into it.
     EXPECT_EQ(Load(good), S_OK);
     EnterFrame();
     Configure();
     dtm.SetState(DTMState::Zombie, true);
-    const std::string other = Header(4, 2) + Text(deviceType) + Number(0) + Number(0) + items;
+    const std::string other = DataSetHeader(4, 2) + Text(deviceType) + Number(0) + Number(0) + items;
     const std::string damaged[] = {
         "",
         good.substr(0, good.size() - 1),
         other + Text("1"),
         other + Text("1") + Number(0xFFFFFFFF),
         other + Text("1") + Number(3) + "abc",
-        Header(4, 2) + Text(deviceType) + Number(0) + Number(0) + Number(0xFFFFFFFF) + two,
-        Header(4, 2) + Text("<x/>") + good,
+        DataSetHeader(4, 2) + Text(deviceType) + Number(0) + Number(0) + Number(0xFFFFFFFF) + two,
+        DataSetHeader(4, 2) + Text("<x/>") + good,
     };
     for (const std::string& bytes : damaged) {
         EXPECT_EQ(Load(bytes), E_FAIL);

@@ -2,83 +2,29 @@
 
 #include "fdt/Functions.h"
 #include "tests/dtm/FrameFixture.h"
-#include "tests/support/ComThread.h"
+#include "tests/support/TestControl.h"
 
 namespace {
 
-// A user control with a thread of its own, and what it was told.
-class Control {
+// A control that is registered as soon as it exists.
+class Control : public TestControl {
 public:
-    using Reaction = std::function<void(std::int32_t eventId)>;
-
     Control(CDTMBase& dtm, const _bstr_t& progId, const _bstr_t& id, Reaction reaction = {})
-        : m_dtm(dtm), m_id(id), m_reaction(std::move(reaction)) {
-        m_thread.Run([&] {
-            m_object = MakeComObject<Object>();
-            m_object->owner = this;
-            Ask(m_dtm, &CDTMBase::_RegisterActiveXControl, progId, id, m_object, false);
-        });
+        : TestControl(std::move(reaction)), m_dtm(dtm), m_id(id) {
+        Run([&] { Ask(m_dtm, &CDTMBase::_RegisterActiveXControl, progId, id, GetObject(), false); });
     }
-    ~Control() {
-        m_thread.Run([&] { m_object.Reset(); });
-    }
-
     // As the frame closes it.
     void Close() {
-        m_thread.Run([&] { Ask(m_dtm, &CDTMBase::_UnregisterActiveXControl, m_id, false); });
-    }
-    // Whether the DTM has let go of it.
-    bool IsForgotten() {
-        m_object->AddRef();
-        return m_object->Release() == 1;
-    }
-    std::string TakeEvents() {
-        const std::scoped_lock guard(m_lock);
-        return std::exchange(m_events, {});
+        Run([&] { Ask(m_dtm, &CDTMBase::_UnregisterActiveXControl, m_id, false); });
     }
 
 private:
-    struct Object : ComObjectRoot,
-                    DispatchImpl<IUserControl, LIBID_Harrowgate>,
-                    DispatchImpl<IUserControlNotification, LIBID_Harrowgate> {
-        using Interfaces = InterfaceMap<IUserControl, IUserControlNotification>;
-        HRESULT Notify(std::int32_t eventId, VARIANT text) override {
-            owner->OnEvent(eventId, _bstr_t::FromBSTR(text.bstrVal));
-            return S_OK;
-        }
-        Control* owner = nullptr;
-    };
-
-    void OnEvent(std::int32_t eventId, const _bstr_t& text) {
-        {
-            const std::scoped_lock guard(m_lock);
-            m_events += std::to_string(eventId) + text.ToUtf8() + " ";
-        }
-        if (m_reaction)
-            m_reaction(eventId);
-    }
-
     CDTMBase& m_dtm;
     const _bstr_t m_id;
-    const Reaction m_reaction;
-    std::mutex m_lock;
-    std::string m_events;
-    ComThread m_thread;
-    ComPtr<ComObject<Object>> m_object;
 };
 
 class UserControlsThreads : public FrameFixture<> {
 protected:
-    // Serves the calls of the other threads meanwhile.
-    template <class Condition>
-    static bool Await(Condition isFulfilled) {
-        const DWORD start = GetTickCount();
-        while (!isFulfilled() && GetTickCount() - start < 20000) {
-            Threading::PumpMessages();
-            Sleep(1);
-        }
-        return isFulfilled();
-    }
     CUIManager& GetManager() { return dtm.GetUIManager(); }
 };
 

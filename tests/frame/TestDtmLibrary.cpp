@@ -144,21 +144,12 @@ TEST_F(DtmLibrary, IsNotDeletedWhileAControlIsOpen) {
 
 TEST_F(DtmLibrary, ChangesNothingWhenTheFrameRefusesTheLock) {
     ComPtr<IDtm> dtm = CreateConfigured();
-    auto parameters = dtm.Query<IDtmParameter>();
-    const _bstr_t before = Ask(*parameters, &IDtmParameter::GetParameters, _bstr_t()).value;
-    const XMLDocumentPtr changed = CreateDOMDocument();
-    ASSERT_TRUE(changed->loadXML(before));
-    changed->selectSingleNode(u"//DtmDevice/@fdt:tag")->setNodeValue(u"P-101");
-    const auto change = [&] {
-        return Ask(*parameters, &IDtmParameter::SetParameters, _bstr_t(), changed->xml()).value;
-    };
-
+    const _bstr_t before = GetParameters(dtm)->xml();
     frame.Refuse("IFdtContainer::LockDataSet");
-    EXPECT_FALSE(change());
-    EXPECT_EQ(before, Ask(*parameters, &IDtmParameter::GetParameters, _bstr_t()).value);
+    EXPECT_FALSE(SetTag(dtm, u"P-101"));
+    EXPECT_EQ(before, GetParameters(dtm)->xml());
     frame.On("IFdtContainer::LockDataSet", [](FrameCall&) {});
-    EXPECT_TRUE(change());
-    parameters.Reset();
+    EXPECT_TRUE(SetTag(dtm, u"P-101"));
     Release(dtm);
 }
 

@@ -62,6 +62,22 @@ protected:
         EXPECT_TRUE(document->loadXML(information));
         return document->selectSingleNode(u"//fdt:DtmDeviceType")->xml();
     }
+    static XMLDocumentPtr GetParameters(const ComPtr<IDtm>& dtm) {
+        const XMLDocumentPtr parameters = CreateDOMDocument();
+        EXPECT_TRUE(parameters->loadXML(
+            Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::GetParameters, _bstr_t(u"FDT")).value));
+        return parameters;
+    }
+    static _bstr_t GetTag(const ComPtr<IDtm>& dtm) {
+        return GetParameters(dtm)->selectSingleNode(u"//DtmDevice/@fdt:tag")->text();
+    }
+    static bool SetTag(const ComPtr<IDtm>& dtm, const _bstr_t& tag) {
+        const XMLDocumentPtr parameters = GetParameters(dtm);
+        parameters->selectSingleNode(u"//DtmDevice/@fdt:tag")->setNodeValue(tag);
+        return Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"),
+                   parameters->xml())
+            .value;
+    }
 
     // Lets the DTM go as a frame does; nothing of it is left afterwards.
     void Release(ComPtr<IDtm>& dtm) {
