@@ -1,6 +1,8 @@
 // The communication component of a frame with one actuator at the end of its bus. It answers the documents of
 // Foundation Fieldbus H1 as the real one would, on a thread of its own, from the bytes of the actuator's
 // objects.
+//
+// The device stands at address 20, is called "V-101", and its blocks are in the VFD "VALVE_ACTUATOR".
 #pragma once
 
 #include <functional>
@@ -46,17 +48,24 @@ public:
 
     void SetNodeAddress(std::uint16_t address);  // at others nobody answers
     void SetAnswer(std::uint16_t index, ActuatorAnswer answer);
+    // To a request that is for no object, as TakeRequests names it.
+    void SetAnswer(const std::string& request, ActuatorAnswer answer);
+    // What the component says of its FDT version when it connects; empty: it is older than this question.
+    void SetParentVersion(const _bstr_t& document);
     // The frame refuses every request from now on, or takes them again.
     void SetAccepting(bool accepting);
-    // Runs on the thread of the answers, before the one to this object.
+    // Runs on the thread of the answers, before the one to this object; index 0 for requests without one.
     void SetAccessHook(std::function<void(std::uint16_t index)> hook);
     // Ends the connection from the side of the component.
     void BreakConnection();
-    // What came in since the last call: "connect", "initiate MIB", "read 487", "write 487.2 00FF".
+    // What came in since the last call: "connect", "disconnect", "abort", "identify", "find V-101",
+    // "initiate MIB", "close", "status", "nameplate", "describe 0", "read 487", "write 487.2 00FF".
     std::vector<std::string> TakeRequests();
 
 private:
-    class CBus;  // the connection, the objects, and the thread that answers
+    class CBus;  // the connections, the objects, and the thread that answers
+
+    HRESULT AcceptSequence(const char* record, VARIANT_BOOL* accepted);
 
     const std::unique_ptr<CBus> m_bus;
 };
