@@ -20,8 +20,8 @@ public:
     CFFH1AccessSynchron(const CFFH1AccessSynchron&) = delete;
     CFFH1AccessSynchron& operator=(const CFFH1AccessSynchron&) = delete;
 
-    // 16 to 255; any other address throws and changes nothing. Connections to the previous device are not
-    // used again. Without an address every operation throws.
+    // 16 to 255, or 0 for none; any other address throws and changes nothing. Connections to the previous
+    // device are not used again. Without an address every operation throws.
     void SetDeviceNodeId(std::uint16_t nodeId);
     // While the device model starts. Tags without a kind are opened as VcrSelectorForTag.
     void RegisterVfdConnectKind(const _bstr_t& vfdTag, FmsConnectKind kind) { m_connectKinds[vfdTag] = kind; }

@@ -22,6 +22,7 @@ public:
 
     // Serves window messages and calls meanwhile. Empty when nobody wrote an answer.
     _bstr_t Wait() {
+        m_slot = nullptr;
         Threading::WaitForHandle(m_state->done.GetHandle(), INFINITE);
         return m_state->text;
     }
