@@ -3,6 +3,7 @@
 
 #include <array>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "FF/CffTables.h"
@@ -28,6 +29,7 @@ public:
     std::vector<std::uint16_t> GetBlockIndexes(CffSection blocks) const;
 
 private:
+    class CReader;
     struct Value {
         std::array<std::uint32_t, 2> numbers{};
         _bstr_t text;
@@ -37,9 +39,9 @@ private:
         std::array<std::uint32_t, 2> numbers{};  // as in the header
         friend auto operator<=>(const RecordKey&, const RecordKey&) = default;
     };
-    using Record = std::vector<Value>;  // as the keys of its section
+    using Record = std::vector<std::optional<Value>>;  // as the keys of its section
 
-    const Value* FindValue(CCffField field, std::uint32_t number) const;
+    const Value* FindValue(CCffField field, std::uint32_t number = 0) const;
 
     std::map<RecordKey, Record> m_records;
 };

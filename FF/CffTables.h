@@ -14,7 +14,8 @@ struct CCffKeyword {
 };
 
 enum CffValueKind : std::uint8_t {
-    CFF_NUMBER,    // decimal, with "0x" hexadecimal, or keywords; a comma separates two numbers
+    CFF_NUMBER,    // decimal, with "0x" hexadecimal, or keywords
+    CFF_PAIR,      // one such number, or two with a comma between them
     CFF_FLAG,      // 1 and 255 are true, and so is "true"
     CFF_TEXT,      // without the quotes around it
     CFF_HEX_TEXT,  // digits of any number, without "0x"
@@ -151,7 +152,7 @@ inline constexpr CCffKey NM_RESTRICTIONS[] = {
     {u"DlcepDeliveryFeaturesSupported", CFF_NUMBER, 8, CffKeywords::DELIVERY_FEATURES},
     {u"VersionOfNmSpecSupported", CFF_NUMBER, 16},
     {u"AgentFunctionsSupported", CFF_NUMBER, 8, CffKeywords::AGENT_FUNCTIONS},
-    {u"FmsFeaturesSupported", CFF_NUMBER, 32, CffKeywords::FMS_FEATURES}, {u"Version", CFF_NUMBER, 8},
+    {u"FmsFeaturesSupported", CFF_PAIR, 32, CffKeywords::FMS_FEATURES}, {u"Version", CFF_NUMBER, 8},
     {u"BasicStatisticsSupportedFlag", CFF_FLAG, 8}, {u"DlDeviceConformance", CFF_NUMBER, 32},
     {u"DlOperatFunctionalClass", CFF_NUMBER, 8, CffKeywords::DEVICE_CLASSES},
     {u"MaxEntries", CFF_NUMBER, 8}, {u"NumPermanentEntries", CFF_NUMBER, 8},
@@ -180,7 +181,7 @@ inline constexpr CCffKey NM_VCR_USAGE[] = {
     {u"FasDllSDAP", CFF_NUMBER, 8, CffKeywords::SDAP},
     {u"FasDllResidualActivitySupported", CFF_NUMBER, 8, CffKeywords::RESIDUAL_ACTIVITY},
     {u"FasDllTimelinessClass", CFF_NUMBER, 8, CffKeywords::TIMELINESS_CLASS},
-    {u"FmsFeaturesSupported", CFF_NUMBER, 32, CffKeywords::FMS_FEATURES},
+    {u"FmsFeaturesSupported", CFF_PAIR, 32, CffKeywords::FMS_FEATURES},
     {u"FmsMaxOutstandingServicesCalling", CFF_NUMBER, 8},
     {u"FmsMaxOutstandingServicesCalled", CFF_NUMBER, 8}, {u"FasDllMaxDlsduSize", CFF_NUMBER, 16},
     {u"FmsVfdId", CFF_NUMBER, 32}, {u"FasDllPublisherTimeWindowSize", CFF_NUMBER, 16},
@@ -270,13 +271,13 @@ enum class CffSection : std::uint8_t {
 struct CCffSectionType {
     const OLECHAR* header;  // "#" stands for a number; there is one record for each number or pair of them
     std::span<const CCffKey> keys;
-    bool skipsBadValues = false;  // elsewhere a value that cannot be read makes the file useless
+    bool skipsBadValues = false;  // elsewhere a value that cannot be read makes the file unusable
 };
 
 // Sections that are not listed are skipped with all their lines.
 inline constexpr CCffSectionType CFF_SECTIONS[] = {
-    {u"[File Header]", CffKeys::FILE_HEADER},
-    {u"[Device Header]", CffKeys::DEVICE_HEADER},
+    {u"[File Header]", CffKeys::FILE_HEADER, true},
+    {u"[Device Header]", CffKeys::DEVICE_HEADER, true},
     {u"[Device VFD #]", CffKeys::DEVICE_VFD},
     {u"[NM OD Directory]", CffKeys::NM_OD_DIRECTORY},
     {u"[NM Restrictions]", CffKeys::NM_RESTRICTIONS, true},
@@ -285,7 +286,7 @@ inline constexpr CCffSectionType CFF_SECTIONS[] = {
     {u"[NM VCR Usage #]", CffKeys::NM_VCR_USAGE},
     {u"[SM OD Directory]", CffKeys::SM_OD_DIRECTORY},
     {u"[SM VFD #]", CffKeys::SM_VFD},
-    {u"[SM Capability]", CffKeys::SM_CAPABILITY},
+    {u"[SM Capability]", CffKeys::SM_CAPABILITY, true},
     {u"[VFD # OD Directory]", CffKeys::VFD_OD_DIRECTORY, true},
     {u"[VFD # Resource Block]", CffKeys::BLOCK},
     {u"[VFD # Function Block #]", CffKeys::BLOCK},

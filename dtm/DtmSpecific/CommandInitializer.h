@@ -21,15 +21,16 @@ private:
     // Where the next command goes. Numbers rise by one with each command.
     struct CPlace {
         std::uint32_t command;
-        std::uint16_t index;
+        std::uint32_t index;
     };
 
-    void AddTransducerBlock(std::uint16_t startIndex);
-    void AddResourceBlock(std::uint16_t startIndex);
-    void AddHeader(std::uint32_t block, CPlace& place);
+    void AddBlock(const CommandTable::CBlock& block, std::uint16_t startIndex);
     void AddParameters(std::uint32_t block, std::span<const CommandTable::CParameterRun> parameters,
                        CPlace& place);
-    void AddAddedParameters(const CommandTable::CLayout& layout, CPlace& place);
+    void AddObject(std::uint32_t id, std::span<const std::uint32_t> elementIds, std::uint32_t writable,
+                   bool isWrittenWhole, CPlace& place);
+    void AddAddedParameters(const CommandTable::CAddedParameters& parameters, CPlace& place);
+    void AddAddedRecord(const CommandTable::CAddedParameters& record, CPlace& place);
     void AddCommand(CPlace& place, CommandKind kind, std::uint8_t subindex,
                     std::span<const std::uint32_t> parameterIds, std::span<const std::uint32_t> servedIds);
 

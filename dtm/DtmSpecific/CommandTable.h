@@ -127,37 +127,6 @@ static_assert(CountCommands(TYPE_D) == CCommandCount{82, 46});
 static_assert(CountCommands(TYPE_E) == CCommandCount{176, 116});
 static_assert(CountCommands(TRANSDUCER_BLOCK_END, false) == CCommandCount{23, 1});
 
-// The thirteen function blocks by the order in which they begin in the object dictionary. Their parameters
-// are numbered by block number.
-struct CFunctionBlock {
-    std::uint8_t position;  // from 1, by start index
-    std::uint8_t blockNumber;
-    std::span<const CParameterRun> parameters;
-    std::uint32_t firstCommand;
-};
-inline constexpr CFunctionBlock FUNCTION_BLOCKS[] = {
-    {3, 3, TYPE_B, 407},    {13, 4, TYPE_E, 559},  {1, 5, TYPE_A, 851},   {9, 6, TYPE_D, 1029},
-    {4, 7, TYPE_C, 1157},   {2, 8, TYPE_A, 1276},  {10, 9, TYPE_D, 1454}, {11, 10, TYPE_D, 1582},
-    {12, 11, TYPE_D, 1710}, {5, 12, TYPE_C, 1838}, {6, 13, TYPE_C, 1957}, {7, 14, TYPE_C, 2076},
-    {8, 15, TYPE_C, 2195},
-};
-inline constexpr std::uint32_t FIRST_TRANSDUCER_COMMAND = 0;
-inline constexpr std::uint32_t FIRST_TRANSDUCER_END_COMMAND = 233;
-inline constexpr std::uint32_t FIRST_RESOURCE_COMMAND = 257;
-inline constexpr std::uint32_t FIRST_RESOURCE_END_COMMAND = 401;
-
-constexpr bool AreCommandsNumberedWithoutGap() {
-    std::uint32_t next = FIRST_RESOURCE_END_COMMAND + CountCommands(RESOURCE_BLOCK_END, false).reads;
-    for (const CFunctionBlock& block : FUNCTION_BLOCKS) {
-        const CCommandCount count = CountCommands(block.parameters);
-        if (block.firstCommand != next)
-            return false;
-        next += count.reads + count.writes;
-    }
-    return next == 2314;
-}
-static_assert(AreCommandsNumberedWithoutGap());
-
 constexpr std::uint32_t GetParameterId(std::uint32_t block, std::uint32_t name, std::uint32_t element = 0) {
     return block << 24 | 0x100000 | name << 12 | element;
 }
@@ -200,5 +169,43 @@ struct CLayout {
 };
 inline constexpr CLayout RESOURCE_BLOCK_LAYOUTS[] = {{403, {}, 0}, {406, ADDED_TO_RESOURCE_BLOCK, 2314}};
 inline constexpr CLayout TRANSDUCER_BLOCK_LAYOUTS[] = {{451, {}, 0}, {477, ADDED_TO_TRANSDUCER_BLOCK, 2355}};
+
+struct CBlock {
+    std::uint8_t number;
+    std::span<const CParameterRun> parameters;
+    std::uint32_t firstCommand;
+    std::span<const CLayout> layouts{};
+    std::span<const CParameterRun> end{};  // behind what the layout adds
+};
+inline constexpr CBlock TRANSDUCER{1, TRANSDUCER_BLOCK, 0, TRANSDUCER_BLOCK_LAYOUTS, TRANSDUCER_BLOCK_END};
+inline constexpr CBlock RESOURCE{2, RESOURCE_BLOCK, 257, RESOURCE_BLOCK_LAYOUTS, RESOURCE_BLOCK_END};
+
+// By the order in which they begin in the object dictionary.
+inline constexpr CBlock FUNCTION_BLOCKS[] = {
+    {5, TYPE_A, 851},   {8, TYPE_A, 1276},  {3, TYPE_B, 407},   {7, TYPE_C, 1157}, {12, TYPE_C, 1838},
+    {13, TYPE_C, 1957}, {14, TYPE_C, 2076}, {15, TYPE_C, 2195}, {6, TYPE_D, 1029}, {9, TYPE_D, 1454},
+    {10, TYPE_D, 1582}, {11, TYPE_D, 1710}, {4, TYPE_E, 559},
+};
+
+// Commands are numbered through by the numbers of their blocks.
+constexpr std::uint32_t GetNextCommand(const CBlock& block) {
+    const CCommandCount count = CountCommands(block.parameters);
+    const CCommandCount end = CountCommands(block.end, false);
+    return block.firstCommand + count.reads + count.writes + end.reads + end.writes;
+}
+constexpr std::uint32_t GetFirstCommand(std::uint8_t blockNumber) {
+    for (const CBlock& block : FUNCTION_BLOCKS)
+        if (block.number == blockNumber)
+            return block.firstCommand;
+    return 2314;
+}
+constexpr bool AreCommandsNumberedWithoutGap() {
+    for (const CBlock& block : FUNCTION_BLOCKS)
+        if (GetNextCommand(block) != GetFirstCommand(block.number + 1))
+            return false;
+    return GetNextCommand(TRANSDUCER) == RESOURCE.firstCommand &&
+           GetNextCommand(RESOURCE) == GetFirstCommand(3);
+}
+static_assert(AreCommandsNumberedWithoutGap());
 
 }  // namespace CommandTable
