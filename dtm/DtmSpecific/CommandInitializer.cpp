@@ -4,7 +4,7 @@
 
 #include "DeviceModel/CommandAssembler.h"
 #include "DeviceModel/CommandSelection.h"
-#include "FF/CffExtractor.h"
+#include "dtm/DtmSpecific/ActuatorDescription.h"
 #include "foundation/Exception.h"
 #include "foundation/Logger.h"
 
@@ -126,4 +126,9 @@ void CFFCommandInitializer::AddCommand(CPlace& place, CommandKind kind, std::uin
     for (const std::uint32_t id : servedIds)
         m_selector.RegisterCommand(id, {number, 0}, kind);
     m_assembler.AddCommand(std::move(command), number);
+}
+
+void CActuatorDescription::AddCommands(CCommandAssembler& assembler, CCommandSelector& selector,
+                                       const _bstr_t& vfdTag, const CCffExtractor& capabilities) {
+    CFFCommandInitializer(assembler, selector, vfdTag, capabilities).Initialize();
 }
