@@ -1,5 +1,9 @@
 #include "dtm/DTMCore.h"
 
+#include "platform/InterfaceDescription.h"
+
+COM_DESCRIBE_INTERFACE(IDTMCore)
+
 HRESULT CDTMCore::FinalConstruct() {
     static const char placeInThisModule = 0;
     // As part of an outer object the DTM keeps the outer one alive.

@@ -5,6 +5,7 @@
            METHOD(SaveRequest, (BSTR, systemTag), (VARIANT_BOOL*, result))
        COM_INTERFACE(IFdtContainer, IDispatch, "036D1487-387B-11D4-86E1-00E0987270B9", IFdtContainer_METHODS)
 
+   One source file then makes the last two with COM_DESCRIBE_INTERFACE (platform/InterfaceDescription.h).
    The methods stand in the order of the interface's table; a dispatch interface numbers them from 1. */
 #pragma once
 

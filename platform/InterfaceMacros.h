@@ -1,8 +1,5 @@
-// The machinery behind COM_INTERFACE. Include platform/Interface.h, not this file.
+// The macros behind COM_INTERFACE. Include platform/Interface.h, not this file.
 #pragma once
-
-#include "platform/Invoke.h"
-#include "platform/Proxy.h"
 
 // COM_LIST(M, (a, b), (c, d)) gives M(a, b), M(c, d).
 #define COM_PARENTHESES ()
@@ -16,39 +13,16 @@
 
 #define COM_PARAMETER(type, name) type name
 #define COM_PARAMETER_NAME(type, name) name
-#define COM_DESCRIBE_PARAMETER(type, name) \
-    { u"" #name, VariantTypeOf<type> }
 
 #define COM_DECLARE_METHOD(method, ...) virtual HRESULT method(COM_LIST(COM_PARAMETER, __VA_ARGS__)) = 0;
 
-#define COM_PROXY_METHOD(method, ...)                                                              \
-    HRESULT method(COM_LIST(COM_PARAMETER, __VA_ARGS__)) override {                                \
-        return this->Call(&Self::method __VA_OPT__(, ) COM_LIST(COM_PARAMETER_NAME, __VA_ARGS__)); \
-    }
-
-#define COM_DESCRIBE_METHOD(method, ...) \
-    DescribeMethod<&Self::method>(u"" #method, {COM_LIST(COM_DESCRIBE_PARAMETER, __VA_ARGS__)}),
-
-#define COM_INTERFACE(Name, Base, Iid, METHODS)                                        \
-    struct Name : Base {                                                               \
-        static constexpr IID iid = Iid##_guid;                                         \
-        METHODS(COM_DECLARE_METHOD)                                                    \
-    };                                                                                 \
-    template <>                                                                        \
-    class Proxy<Name> final : public ProxyBase<Name, Base> {                           \
-    public:                                                                            \
-        using Self = Name;                                                             \
-        using ProxyBase::ProxyBase;                                                    \
-        METHODS(COM_PROXY_METHOD)                                                      \
-    };                                                                                 \
-    template <>                                                                        \
-    inline const InterfaceDescription& DescriptionOf<Name>() {                         \
-        using Self = Name;                                                             \
-        static const InterfaceDescription description{u"" #Name,                       \
-                                                      Self::iid,                       \
-                                                      std::is_same_v<Base, IDispatch>, \
-                                                      {METHODS(COM_DESCRIBE_METHOD)},  \
-                                                      &CreateProxy<Name>};             \
-        return description;                                                            \
-    }                                                                                  \
-    inline const InterfaceRegistration Name##_registration{DescriptionOf<Name>()};
+// The reference makes every program that knows the interface link its description, and so register it.
+#define COM_INTERFACE(Name, Base, Iid, METHODS)        \
+    struct Name : Base {                               \
+        using InterfaceBase = Base;                    \
+        static constexpr IID iid = Iid##_guid;         \
+        METHODS(COM_DECLARE_METHOD)                    \
+    };                                                 \
+    template <>                                        \
+    const InterfaceDescription& DescriptionOf<Name>(); \
+    inline const InterfaceDescription& Name##_description = DescriptionOf<Name>();

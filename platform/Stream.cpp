@@ -6,6 +6,11 @@
 #include <new>
 #include <vector>
 
+#include "platform/InterfaceDescription.h"
+
+COM_DESCRIBE_INTERFACE(IStream)
+COM_DESCRIBE_INTERFACE(IPersistStreamInit)
+
 namespace {
 
 class MemoryStream final : public IStream {

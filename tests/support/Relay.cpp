@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#include "platform/InterfaceDescription.h"
+
+COM_DESCRIBE_INTERFACE(IRelay)
+
 ComPtr<IRelay> Relay::Create(Visitor visitor, std::function<void()> atEnd) {
     return ComPtr<IRelay>::Attach(new Relay(std::move(visitor), std::move(atEnd)));
 }

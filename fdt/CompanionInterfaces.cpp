@@ -1,0 +1,11 @@
+#include "fdt/CompanionInterfaces.h"
+
+#include "platform/InterfaceDescription.h"
+
+COM_DESCRIBE_INTERFACE(IUserControl)
+COM_DESCRIBE_INTERFACE(IUserControlNotification)
+COM_DESCRIBE_INTERFACE(IDTMBaseServices)
+COM_DESCRIBE_INTERFACE(IUserInteraction)
+COM_DESCRIBE_INTERFACE(IParameterAccess)
+COM_DESCRIBE_INTERFACE(IMethodInteraction)
+COM_DESCRIBE_INTERFACE(IChannelConfiguration)

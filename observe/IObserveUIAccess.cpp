@@ -1,0 +1,5 @@
+#include "observe/IObserveUIAccess.h"
+
+#include "platform/InterfaceDescription.h"
+
+COM_DESCRIBE_INTERFACE(IObserveUIAccess)
