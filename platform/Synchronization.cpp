@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
+#include <cstdlib>
 #include <map>
 #include <memory>
 #include <optional>
@@ -354,6 +355,24 @@ HANDLE CreateObject(const OLECHAR* name, Arguments... arguments) {
 std::atomic<DWORD> s_lastThreadId = 0;
 thread_local DWORD t_threadId = 0;
 
+// A thread may end while the process does, when no module can be unloaded any more.
+std::mutex s_unloading;
+bool s_isProcessEnding = false;
+
+void UnloadModule(void* module) {
+    const std::scoped_lock guard(s_unloading);
+    if (module != nullptr && !s_isProcessEnding)
+        dlclose(module);
+}
+
+void WatchProcessEnd() {
+    // Registered now, and not while the library is loaded: it must run before the modules are torn down.
+    [[maybe_unused]] static const int registered = std::atexit([] {
+        const std::scoped_lock guard(s_unloading);
+        s_isProcessEnding = true;
+    });
+}
+
 // Keeps the module that holds the function's code loaded; null for the program itself.
 void* HoldModule(const std::type_info& function) {
     Dl_info place{};
@@ -389,21 +408,20 @@ HANDLE CreateMutexW(bool initialOwner, const OLECHAR* name) {
 HANDLE CreateThread(std::function<DWORD()> entry, DWORD* threadId) {
     auto thread = SharedObject::Attach(new Thread);
     const DWORD id = ++s_lastThreadId;
+    WatchProcessEnd();
     void* module = HoldModule(entry.target_type());
     const auto run = [thread, id, module](std::function<DWORD()> body) {
         t_threadId = id;
         AtThreadEnd([thread, module] {
             static_cast<Thread*>(thread.Get())->End();
-            if (module != nullptr)
-                dlclose(module);
+            UnloadModule(module);
         });
         std::exchange(body, nullptr)();
     };
     try {
         std::thread(run, std::move(entry)).detach();
     } catch (const std::system_error&) {
-        if (module != nullptr)
-            dlclose(module);
+        UnloadModule(module);
         return nullptr;
     }
     if (threadId != nullptr)
