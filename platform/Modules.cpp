@@ -3,6 +3,9 @@
 #include <dlfcn.h>
 #include <link.h>
 
+#include <mutex>
+#include <vector>
+
 #include "platform/Files.h"
 
 namespace {
@@ -13,6 +16,17 @@ std::string LoadedName(HMODULE module) {
     if (module == nullptr || dlinfo(module, RTLD_DI_LINKMAP, &map) != 0)
         return {};
     return map->l_name;
+}
+
+struct ModulesLeft {
+    std::mutex lock;
+    std::vector<HMODULE> modules;
+};
+
+// Never destroyed: threads still end while the process does.
+ModulesLeft& AllModulesLeft() {
+    static auto* left = new ModulesLeft;
+    return *left;
 }
 
 }  // namespace
@@ -49,7 +63,21 @@ HMODULE LoadLibraryW(const _bstr_t& path) {
 }
 
 bool FreeLibrary(HMODULE module) {
+    std::vector<HMODULE> left;
+    {
+        const std::scoped_lock guard(AllModulesLeft().lock);
+        left.swap(AllModulesLeft().modules);
+    }
+    for (HMODULE other : left)
+        dlclose(other);
     return module != nullptr && dlclose(module) == 0;
+}
+
+void FreeLibraryLater(HMODULE module) {
+    if (module == nullptr)
+        return;
+    const std::scoped_lock guard(AllModulesLeft().lock);
+    AllModulesLeft().modules.push_back(module);
 }
 
 void* GetProcAddress(HMODULE module, const char* name) {

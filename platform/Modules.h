@@ -14,5 +14,8 @@ HMODULE GetModuleOfAddress(const void* address);
 // Null when the file cannot be loaded. Loads are counted; FreeLibrary gives one back.
 HMODULE LoadLibraryW(const _bstr_t& path);
 bool FreeLibrary(HMODULE module);
+// Gives it back with the next FreeLibrary. For threads at their end: the process may be ending as well, and
+// then the loader cannot unload.
+void FreeLibraryLater(HMODULE module);
 // Null when the module exports no such name.
 void* GetProcAddress(HMODULE module, const char* name);

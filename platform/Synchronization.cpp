@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
-#include <cstdlib>
 #include <map>
 #include <memory>
 #include <optional>
@@ -17,6 +16,7 @@
 
 #include "platform/Clock.h"
 #include "platform/ComPtr.h"
+#include "platform/Modules.h"
 #include "platform/ThreadSupport.h"
 
 // There is no lock around all waits: each object guards its own state and knows who waits for it. Whoever
@@ -355,30 +355,12 @@ HANDLE CreateObject(const OLECHAR* name, Arguments... arguments) {
 std::atomic<DWORD> s_lastThreadId = 0;
 thread_local DWORD t_threadId = 0;
 
-// A thread may end while the process does, when no module can be unloaded any more.
-std::mutex s_unloading;
-bool s_isProcessEnding = false;
-
-void UnloadModule(void* module) {
-    const std::scoped_lock guard(s_unloading);
-    if (module != nullptr && !s_isProcessEnding)
-        dlclose(module);
-}
-
-void WatchProcessEnd() {
-    // Registered now, and not while the library is loaded: it must run before the modules are torn down.
-    [[maybe_unused]] static const int registered = std::atexit([] {
-        const std::scoped_lock guard(s_unloading);
-        s_isProcessEnding = true;
-    });
-}
-
 // Keeps the module that holds the function's code loaded; null for the program itself.
-void* HoldModule(const std::type_info& function) {
+HMODULE HoldModule(const std::type_info& function) {
     Dl_info place{};
     if (dladdr(&function, &place) == 0)
         return nullptr;
-    return dlopen(place.dli_fname, RTLD_LAZY | RTLD_NOLOAD);
+    return static_cast<HMODULE>(dlopen(place.dli_fname, RTLD_LAZY | RTLD_NOLOAD));
 }
 
 }  // namespace
@@ -408,20 +390,19 @@ HANDLE CreateMutexW(bool initialOwner, const OLECHAR* name) {
 HANDLE CreateThread(std::function<DWORD()> entry, DWORD* threadId) {
     auto thread = SharedObject::Attach(new Thread);
     const DWORD id = ++s_lastThreadId;
-    WatchProcessEnd();
-    void* module = HoldModule(entry.target_type());
+    HMODULE module = HoldModule(entry.target_type());
     const auto run = [thread, id, module](std::function<DWORD()> body) {
         t_threadId = id;
         AtThreadEnd([thread, module] {
             static_cast<Thread*>(thread.Get())->End();
-            UnloadModule(module);
+            FreeLibraryLater(module);
         });
         std::exchange(body, nullptr)();
     };
     try {
         std::thread(run, std::move(entry)).detach();
     } catch (const std::system_error&) {
-        UnloadModule(module);
+        FreeLibrary(module);
         return nullptr;
     }
     if (threadId != nullptr)
