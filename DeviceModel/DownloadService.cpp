@@ -17,9 +17,9 @@ bool CDownloadService::PrepareDownload() {
     if (!buffers.HasUnappliedChanges())
         return true;
     CUserDialog dialog(m_environment.containerServices);
-    const std::int32_t answer = dialog.ShowDialog(MESSAGE_QUESTION, Translate(u"DOWNLOAD_SERVICE_PROGRESS"),
-                                                  Translate(u"DOWNLOAD_SERVICE_UNAPPLIED_DATA"),
-                                                  BUTTONS_OK_CANCEL, DEFAULT_CANCEL);
+    const std::int32_t answer =
+        dialog.ShowDialog(MESSAGE_QUESTION, Translate(u"DOWNLOAD_SERVICE_PROGRESS"),
+                          Translate(u"DOWNLOAD_SERVICE_UNAPPLIED_DATA"), BUTTONS_OK_CANCEL, DEFAULT_CANCEL);
     if (answer != PRESSED_OK)
         return false;
     buffers.DiscardWorkingCopy();

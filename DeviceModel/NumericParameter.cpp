@@ -33,8 +33,8 @@ _bstr_t FormatWholeNumber(const _bstr_t& format, double value) {
     const OLECHAR conversion = GetConversion(format);
     const double whole = std::trunc(value);
     const double minimum = conversion == u'u' ? 0 : std::numeric_limits<std::int32_t>::min();
-    const double maximum =
-        conversion == u'd' ? std::numeric_limits<std::int32_t>::max() : std::numeric_limits<std::uint32_t>::max();
+    const double maximum = conversion == u'd' ? std::numeric_limits<std::int32_t>::max()
+                                              : std::numeric_limits<std::uint32_t>::max();
     if (!(whole >= minimum && whole <= maximum))
         return NumberText(whole, RealFormat::Fixed, 0);
     return FormatText(format, {static_cast<std::uint32_t>(static_cast<std::int64_t>(whole))});
@@ -107,8 +107,7 @@ _bstr_t CNumericParameter::GetInvalidNumberText() const {
 
 bool CNumericParameter::CheckValue(_bstr_t& error) {
     const double value = GetValueWrapper().GetDouble();
-    const bool isNumber =
-        !std::isnan(value) && !(m_numericType.code == TYPE_FLOAT && std::isinf(value));
+    const bool isNumber = !std::isnan(value) && !(m_numericType.code == TYPE_FLOAT && std::isinf(value));
     if (isNumber && IsInRange(value))
         return Validate(error);
     error = GetOutOfRangeText();

@@ -32,8 +32,7 @@ _bstr_t CObserveService::GetObserveParameters() {
         CXMLDocumentWriter writer;
         writer.AddElement(u"ObserveUIParams");
         for (const std::uint32_t id : m_parameterIds) {
-            CParameterBase& parameter =
-                RequireParameter(m_parameters.GetVirtualMemory(DATA_SET_ONLINE), id);
+            CParameterBase& parameter = RequireParameter(m_parameters.GetVirtualMemory(DATA_SET_ONLINE), id);
             writer.AddElement(u"Parameter");
             writer.SetAttribute(u"parameterID", CConversions::to_string(id));
             writer.SetAttribute(u"name", parameter.GetName());

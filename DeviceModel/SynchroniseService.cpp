@@ -39,9 +39,8 @@ void CSynchroniseService::Ask(const Question& question) {
     if (std::ranges::none_of(source.GetDifferingParameters(target), matters))
         return;
     CUserDialog dialog(m_containerServices);
-    const std::int32_t answer =
-        dialog.ShowDialog(MESSAGE_QUESTION, Translate(question.titleKey), Translate(question.textKey),
-                          BUTTONS_YES_NO, DEFAULT_NO);
+    const std::int32_t answer = dialog.ShowDialog(MESSAGE_QUESTION, Translate(question.titleKey),
+                                                  Translate(question.textKey), BUTTONS_YES_NO, DEFAULT_NO);
     if (answer == PRESSED_YES && m_callback != nullptr)
         m_callback->Synchronize(question.direction);
 }

@@ -13,7 +13,8 @@ protected:
 
 TEST_F(EntryListParameter, EnumerationsTakeOnlyListedNumbers) {
     for (const std::int32_t type : {TYPE_ENUM8, TYPE_ENUM16, TYPE_ENUM24, TYPE_ENUM32}) {
-        CEnumParameter& parameter = *m_factory.CreateEnumParameter(static_cast<std::uint32_t>(type), {}, type);
+        CEnumParameter& parameter =
+            *m_factory.CreateEnumParameter(static_cast<std::uint32_t>(type), {}, type);
         parameter.ApplyDefaultValue();
         for (const std::uint32_t value : {4, 1, 2})
             parameter.AddEntry(value, u"LABEL", {});

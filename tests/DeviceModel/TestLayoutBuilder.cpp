@@ -10,8 +10,9 @@ namespace {
 TEST(LayoutBuilderTest, FindsTheLayoutOfAControl) {
     TemporaryFolder folder;
     CLayoutBuilder builder;
-    builder.Load(folder.Write("layouts.xml",
-                              "<L><UILayoutDescription/><UILayoutDescription progId='A'><V/></UILayoutDescription></L>"));
+    builder.Load(folder.Write(
+        "layouts.xml",
+        "<L><UILayoutDescription/><UILayoutDescription progId='A'><V/></UILayoutDescription></L>"));
     EXPECT_NE(builder.GetLayout(u"A").ToUtf8().find("<V"), std::string::npos);
     for (const _bstr_t name : {u"B", u"", u"x' or '1'='1"})
         EXPECT_EQ(builder.GetLayout(name).ToUtf8().find("<V"), std::string::npos) << name;

@@ -10,7 +10,9 @@ class NumericParameter : public ParameterTest {
 protected:
     NumericParameter() { GetLanguageSupport().SetText(OUT_OF_RANGE, u"%g to %g"); }
 
-    CNumericParameter& Create(std::int32_t type) { return *m_factory.CreateNumericParameter(++m_id, {}, type); }
+    CNumericParameter& Create(std::int32_t type) {
+        return *m_factory.CreateNumericParameter(++m_id, {}, type);
+    }
 
     CParameterFactory m_factory{memory, nullptr};
     std::uint32_t m_id = 0;

@@ -64,7 +64,8 @@ TEST_F(StringParameter, RefusesWhatCannotBeStored) {
 }
 
 TEST_F(StringParameter, PackedTextThatWasNeverWrittenShowsQuestionMarks) {
-    EXPECT_EQ(m_factory.CreateStringParameter(1, {}, TYPE_PACKED_ASCII, 8)->GetEngineeringValue(), u"????????");
+    EXPECT_EQ(m_factory.CreateStringParameter(1, {}, TYPE_PACKED_ASCII, 8)->GetEngineeringValue(),
+              u"????????");
 }
 
 TEST_F(StringParameter, ImpossibleLengthReservesNothing) {

@@ -36,7 +36,8 @@ TEST_F(TimeParameter, TextsBecomeBytesAndTextsAgain) {
          }) {
         const std::size_t begin = GetValues().length();
         CTimeParameter& parameter = *m_factory.CreateTimeParameter(++id, {}, test.form);
-        EnterText(parameter, test.text, test.bytes != nullptr ? nullptr : u"TIMEPARAMETER_INVALID_TIME_FORMAT");
+        EnterText(parameter, test.text,
+                  test.bytes != nullptr ? nullptr : u"TIMEPARAMETER_INVALID_TIME_FORMAT");
         if (test.bytes == nullptr)
             continue;
         EXPECT_EQ(GetValues().str().substr(begin), test.bytes) << test.text;
@@ -48,7 +49,8 @@ TEST_F(TimeParameter, TextsBecomeBytesAndTextsAgain) {
 TEST_F(TimeParameter, SurplusMillisecondsBecomeDaysOnlyInDates) {
     const std::uint8_t bytes[] = {0x0A, 0x4C, 0xB8, 0x01, 0, 1};  // 2 days and 1 ms, and another day
     const auto show = [&](TimeForm form) {
-        CTimeParameter& parameter = *m_factory.CreateTimeParameter(static_cast<std::uint32_t>(form), {}, form);
+        CTimeParameter& parameter =
+            *m_factory.CreateTimeParameter(static_cast<std::uint32_t>(form), {}, form);
         parameter.SetRawValue(bytes);
         return parameter.GetEngineeringValue();
     };

@@ -46,7 +46,8 @@ TEST_F(FFParameters, DatesAreCountedFrom1972) {
     // Whatever a device sends, it is shown at once.
     EXPECT_EQ(CDateTimeFormat::FromFFTime(std::numeric_limits<std::int64_t>::max()).year, 9135629);
     EXPECT_EQ(CDateTimeFormat::Parse(u"2020-1-2 3:4:5.6").Format(), u"2020-01-02 03:04:05.006");
-    for (const OLECHAR* text : {u"2020-01-02T03:04:05.006", u"2020-01-02 03:04:05", u"2001-02-29 12:00:00.000"})
+    for (const OLECHAR* text :
+         {u"2020-01-02T03:04:05.006", u"2020-01-02 03:04:05", u"2001-02-29 12:00:00.000"})
         EXPECT_THROW(CDateTimeFormat::Parse(text), CBaseException) << _bstr_t(text);
 }
 
