@@ -5,8 +5,8 @@
 
 #include "FF/FFRecords.h"
 
-// Every document is a template whose empty attributes are filled in. An attribute is selected by its written
-// name, which occurs once.
+// Every document is a template whose empty attributes are filled in, or taken away when they are optional and
+// have no value. An attribute is selected by its written name, which occurs once.
 namespace RequestDocuments {
 
 #define FF_DOCUMENT(namespaces, content) \
@@ -35,17 +35,18 @@ inline constexpr const OLECHAR* SM_FIND_VFD = FF_DOCUMENT(
     FF_TYPES FF_FDT,
     FF_REQUEST(u"SmFindTagQuery", u"", FF_ADDRESS u"<SmQueryVFD fdt:tag=\"\" fftypes:vfdTag=\"\"/>"));
 inline constexpr const OLECHAR* SM_FIND_FB =
-    FF_DOCUMENT(FF_TYPES FF_FDT, FF_REQUEST(u"SmFindTagQuery", u"", FF_ADDRESS u"<SmQueryFB fdt:tag=\"\"/>"));
-inline constexpr const OLECHAR* SM_FIND_FB_ELEMENT =
     FF_DOCUMENT(FF_TYPES FF_FDT,
                 FF_REQUEST(u"SmFindTagQuery", u"", FF_ADDRESS u"<SmQueryFB fdt:tag=\"\" elementID=\"\"/>"));
 inline constexpr const OLECHAR* FMS_INITIATE =
     FF_DOCUMENT(FF_FDT FF_TYPES FF_FMS,
                 u"<fms:FmsInitiateRequest connectOption=\"\" fftypes:communicationReference=\"\" "
-                u"fdt:tag=\"\">" FF_ADDRESS u"<fftypes:VfdTag vfdTag=\"\"/></fms:FmsInitiateRequest>");
-inline constexpr const OLECHAR* FMS_ABORT =
-    FF_DOCUMENT(FF_TYPES FF_FMS,
-                FF_REQUEST(u"fms:FmsAbortRequest", u" abortIdentifier=\"FMSUSER\" abortReason=\"0\"", u""));
+                u"fdt:tag=\"\" versionOdCalling=\"\" profileNumberCalling=\"\" "
+                u"accessProtectionSupportedCalling=\"\" "
+                u"passwordAndAccessGroupsCallingAvailable="
+                u"\"\">" FF_ADDRESS u"<fftypes:VfdTag vfdTag=\"\"/></fms:FmsInitiateRequest>");
+inline constexpr const OLECHAR* FMS_ABORT = FF_DOCUMENT(
+    FF_TYPES FF_FMS,
+    FF_REQUEST(u"fms:FmsAbortRequest", u" abortIdentifier=\"\" abortReason=\"\" abortDetail=\"\"", u""));
 inline constexpr const OLECHAR* FMS_STATUS =
     FF_DOCUMENT(FF_TYPES FF_FMS, FF_REQUEST(u"fms:FmsStatusRequest", u"", u""));
 inline constexpr const OLECHAR* FMS_IDENTIFY =
@@ -58,15 +59,20 @@ inline constexpr const OLECHAR* FMS_WRITE =
     FF_DOCUMENT(FF_TYPES FF_FDT FF_FMS, FF_REQUEST(u"fms:FmsWriteRequest", u"", FF_INDEX FF_DATA));
 inline constexpr const OLECHAR* FMS_WRITE_ELEMENT = FF_DOCUMENT(
     FF_TYPES FF_FDT FF_FMS, FF_REQUEST(u"fms:FmsWriteRequest", u"", FF_INDEX FF_SUBINDEX FF_DATA));
-inline constexpr const OLECHAR* FMS_GET_OD = FF_DOCUMENT(
-    FF_TYPES FF_FDT FF_FMS,
-    FF_REQUEST(u"fms:FmsGetOdRequest", u" allAttributes=\"\" startFlag=\"\"",
-               u"<fms:AccessSpecificationOd><fftypes:Index fdt:index=\"\"/></fms:AccessSpecificationOd>"));
-inline constexpr const OLECHAR* FMS_GET_OD_FROM = FF_DOCUMENT(
-    FF_TYPES FF_FDT FF_FMS,
-    FF_REQUEST(u"fms:FmsGetOdRequest", u" allAttributes=\"\" startFlag=\"\"",
-               u"<fms:AccessSpecificationOd><fms:StartIndex fdt:index=\"\"/></fms:AccessSpecificationOd>"));
+#define FF_GET_OD(object)                                                                 \
+    FF_DOCUMENT(FF_TYPES FF_FDT FF_FMS,                                                   \
+                FF_REQUEST(u"fms:FmsGetOdRequest", u" allAttributes=\"\" startFlag=\"\"", \
+                           u"<fms:AccessSpecificationOd><" object u"/></fms:AccessSpecificationOd>"))
+inline constexpr const OLECHAR* FMS_GET_OD = FF_GET_OD(u"fftypes:Index fdt:index=\"\"");
+inline constexpr const OLECHAR* FMS_GET_OD_FROM = FF_GET_OD(u"fms:StartIndex fdt:index=\"\"");
+// By the kind of the name.
+inline constexpr const OLECHAR* FMS_GET_OD_BY_NAME[] = {
+    FF_GET_OD(u"fms:VariableName fdt:name=\"\""), FF_GET_OD(u"fms:VariableListName fdt:name=\"\""),
+    FF_GET_OD(u"fms:DomainName fdt:name=\"\""),   FF_GET_OD(u"fms:EventName fdt:name=\"\""),
+    FF_GET_OD(u"fms:PiName fdt:name=\"\""),
+};
 
+#undef FF_GET_OD
 #undef FF_REQUEST
 #undef FF_DATA
 #undef FF_SUBINDEX
@@ -91,7 +97,7 @@ public:
                                   const CSmQuery& query);
 
     static _bstr_t FmsInitiate(const CFmsInitiateRequest& request);
-    static _bstr_t FmsAbort(const _bstr_t& reference);
+    static _bstr_t FmsAbort(const _bstr_t& reference, const CFmsAbortReason& reason = {});
     static _bstr_t FmsStatus(const _bstr_t& reference);
     static _bstr_t FmsIdentify(const _bstr_t& reference);
     static _bstr_t FmsRead(const _bstr_t& reference, const CFmsObject& object);
@@ -101,7 +107,8 @@ public:
 private:
     struct Value {
         const OLECHAR* attribute;  // as written
-        _bstr_t text;
+        std::optional<_bstr_t> text;
     };
-    static _bstr_t Fill(const OLECHAR* document, std::initializer_list<Value> values);
+    static _bstr_t Fill(const OLECHAR* document, std::initializer_list<Value> values,
+                        const std::optional<CDataLinkAddress>& address = {});
 };

@@ -1,6 +1,8 @@
 // Reads one response of the communication component.
 #pragma once
 
+#include <initializer_list>
+
 #include "FF/FFRecords.h"
 #include "platform/XmlDom.h"
 
@@ -13,7 +15,7 @@ public:
     // Empty unless the device refused the request.
     std::optional<CSmStandardResponse> FindSmStandardResponse() const;
     std::optional<CFmsServiceError> FindFmsServiceError() const;
-    std::optional<CErrorInfo> FindFmsInitiateError() const;
+    std::optional<CFmsInitiateError> FindFmsInitiateError() const;
     bool IsFmsAbortConfirmed() const;
 
     // One of the positive answers below.
@@ -21,11 +23,17 @@ public:
     Answer Read() const;
 
 private:
-    XMLNodePtr FindNode(const _bstr_t& path) const;
+    bool Has(const _bstr_t& path) const;
     // Of the first path that leads to an attribute.
     _bstr_t GetText(std::initializer_list<const OLECHAR*> paths) const;
+    _bstr_t GetReference() const;
+    template <class Value>
+    std::optional<Value> Find(const _bstr_t& path, Value (*convert)(const _bstr_t& text)) const;
+    CErrorInfo GetErrorInfo() const;
+    CEnumeratorEntry GetDescription(const _bstr_t& entry) const;
+    std::vector<std::uint32_t> GetIndexList() const;
+    void ReadReply(CSmReplyVFD& reply) const;
 
-    const _bstr_t m_response;
     XMLDocumentPtr m_document;
 };
 

@@ -35,6 +35,8 @@ struct CDataLinkAddress {
 
 struct CSmStandardResponse {
     _bstr_t reasonCode;
+    _bstr_t smServiceId = {};
+    _bstr_t communicationReference = {};
 };
 template <class Value>
 using CSmAnswer = CDeviceAnswer<Value, CSmStandardResponse>;
@@ -45,6 +47,7 @@ struct CSmIdentifyResponse {
         _bstr_t devId;
     };
     std::vector<Entry> entries;
+    _bstr_t communicationReference = {};
 };
 
 struct CSmReplyPhysicalDevice {
@@ -54,7 +57,7 @@ struct CSmReplyVFD {
     std::uint32_t vfdRef = 0;
     std::int16_t versionOd = 0;
     std::vector<std::uint32_t> indexList;
-    std::optional<bool> moreVCRL;
+    std::optional<bool> moreVCRL = {};
 };
 struct CSmReplyFB : CSmReplyVFD {
     std::uint32_t index = 0;
@@ -72,7 +75,7 @@ struct CSmQueryVFD {
 struct CSmQueryFB {
     using Reply = CSmReplyFB;
     _bstr_t tag;
-    std::optional<std::uint32_t> elementId;
+    std::optional<std::uint32_t> elementId = {};
 };
 using CSmQuery = std::variant<CSmQueryPhysicalDevice, CSmQueryVFD, CSmQueryFB>;
 
@@ -99,14 +102,15 @@ struct CErrorInfo {
 
     std::uint8_t errorClass = 0;
     std::uint8_t errorCode = 0;
-    std::optional<std::int16_t> additionalCode;
+    std::optional<std::int16_t> additionalCode = {};
     _bstr_t additionalDescription;
-    std::optional<Descriptions> descriptions;
+    std::optional<Descriptions> descriptions = {};
 };
 
 struct CFmsServiceError {
     CErrorInfo errorInfo;
-    std::optional<std::uint32_t> index;  // when the error is about one object
+    std::optional<std::uint32_t> index = {};  // when the error is about one object
+    _bstr_t communicationReference = {};
 };
 template <class Value>
 using CFmsAnswer = CDeviceAnswer<Value, CFmsServiceError>;
@@ -131,12 +135,20 @@ struct CFmsGetOdResponse {
     _bstr_t bytes;
 };
 
+enum class FmsNameKind { Variable, VariableList, Domain, Event, ProgramInvocation };
+
 struct CFmsGetOdRequest {
+    struct Name {
+        FmsNameKind kind = FmsNameKind::Variable;
+        _bstr_t text;
+    };
+
     _bstr_t vfdTag;
     std::uint32_t index = 0;
     bool fromIndexOn = false;  // else the object at the index alone
     bool allAttributes = true;
     bool startFlag = false;
+    std::optional<Name> name = {};  // in place of the index
 };
 
 // How the connection to a virtual field device is opened.
@@ -144,11 +156,35 @@ enum class FmsConnectKind : std::int32_t { NmaAccess = 1, VcrSelector, VcrSelect
 
 struct CFmsInitiateRequest {
     FmsConnectKind kind = FmsConnectKind::VcrSelectorForTag;
-    _bstr_t communicationReference;
+    _bstr_t communicationReference = {};
     _bstr_t pdTag;
     CDataLinkAddress address;
     _bstr_t vfdTag;
+    // What the device may be told about the calling side.
+    std::optional<std::int16_t> versionOd = {};
+    std::optional<std::uint16_t> profileNumber = {};
+    std::optional<bool> accessProtectionSupported = {};
+    std::optional<_bstr_t> passwordAndAccessGroups = {};
 };
 struct CFmsInitiateResponse {
-    _bstr_t communicationReference;
+    _bstr_t communicationReference = {};
+    // What the device may tell about itself.
+    std::optional<std::int16_t> versionOd = {};
+    std::optional<std::uint16_t> profileNumber = {};
+    std::optional<bool> accessProtectionSupported = {};
+    std::optional<std::uint16_t> passwordAndAccessGroups = {};
+};
+struct CFmsInitiateError {
+    CErrorInfo errorInfo;
+    std::optional<std::uint8_t> maxFmsPduSending = {};
+    std::optional<std::uint8_t> maxFmsPduReceiving = {};
+    _bstr_t fmsFeaturesSupported;
+    _bstr_t communicationReference = {};
+};
+
+// Why a connection is closed: the layer that closes it, and its own reason.
+struct CFmsAbortReason {
+    _bstr_t identifier = u"FMSUSER";
+    std::uint8_t reason = 0;
+    _bstr_t detail;
 };
