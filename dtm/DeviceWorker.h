@@ -15,6 +15,16 @@ public:
     CDeviceWorker(const CDeviceWorker&) = delete;
     CDeviceWorker& operator=(const CDeviceWorker&) = delete;
 
+    // Begins to take requests, without one yet; throws when there can be no thread. False when the worker is
+    // closed.
+    bool Start() {
+        const std::scoped_lock guard(m_lock);
+        if (m_closings != 0)
+            return false;
+        m_queue.Start(m_handler);
+        return true;
+    }
+
     // Starts the thread when there is none. False when the worker is closed; the request is then gone.
     bool Post(CommandRequest request, QueuePlace place = QueuePlace::End) {
         const std::scoped_lock guard(m_lock);
@@ -47,7 +57,8 @@ public:
         --m_closings;
     }
 
-    // Keeps the thread from its next request for one scope, as far as it gets there within a second.
+    // Keeps the thread from its next request for one scope, as far as it gets there within a second. False
+    // when it does not, or when there is no thread. Serves window messages meanwhile.
     class CPause {
     public:
         explicit CPause(CDeviceWorker& worker);
