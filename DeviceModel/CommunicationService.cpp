@@ -252,12 +252,16 @@ void CCommunicationService::SetIsCommunicating(bool communicating) {
                                               u"CCommunicationService::SetIsCommunicating");
 }
 
-void CCommunicationService::SignalSyncronizerCommunicationError(const CBaseException& error) {
+void CCommunicationService::ReportCommunicationError(const CBaseException& error) {
     m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, u"Error during communication with synchronizer!",
                                           error.Format(u"%s %m %d"));
     m_notification.SignalError(Translate(u"DEVICE_COMMUNICATION_ERROR"));
     if (m_optimizer != nullptr)
         m_optimizer->ResetReadParameters();
+}
+
+void CCommunicationService::SignalSyncronizerCommunicationError(const CBaseException& error) {
+    ReportCommunicationError(error);
     SetIsCommunicating(false);
     throw CBaseException(CLocation("CCommunicationService::SignalSyncronizerCommunicationError"), error);
 }

@@ -59,7 +59,10 @@ protected:
     void StoreResponse(const CCommandIdentifier& identifier, const _bstr_t& response);
     // Tells open user interfaces when the state changes; never throws.
     void SetIsCommunicating(bool communicating);
-    // Reports a failed access to the bus, and throws it again.
+    // Tells the log and the frame of a failed access to the bus; the values read so far do not count any
+    // more.
+    void ReportCommunicationError(const CBaseException& error);
+    // The same, and throws it again.
     [[noreturn]] void SignalSyncronizerCommunicationError(const CBaseException& error);
 
     IParameters& m_parameters;

@@ -2,6 +2,8 @@
 // logged, told to the frame and to open user controls, and thrown.
 #pragma once
 
+#include <functional>
+
 #include "DeviceModel/CommunicationService.h"
 #include "FF/FFH1AccessSynchron.h"
 #include "FF/IFFCommunication.h"
@@ -38,16 +40,25 @@ public:
     void FMSGetOdRaw(const CFmsGetOdRequest& request) override;
 
 private:
+    class CCommunicating;
+
     // Throws for a number that is no command of this kind.
     const CFFCommand& RequireCommand(const CCommandIdentifier& identifier, CommandKind kind);
-    [[noreturn]] void ReportRefusal(const CCommandIdentifier& identifier, const CFFCommand& command,
-                                    const CErrorInfo& error);
-    _bstr_t FormatRefusal(const CCommandIdentifier& identifier, const CFFCommand& command,
-                          const CErrorInfo& error);
-    // After two requests in a row without an answer the connection is given up.
-    void CountMissingAnswer();
+    [[noreturn]] void ReportBadCommand(const CLocation& here, const _bstr_t& details);
+    // The bytes are only asked for when it is this thread's turn.
+    void Write(const CCommandIdentifier& identifier, const CFFCommand& command, std::uint8_t subindex,
+               const std::function<_bstr_t()>& getBytes);
+    void ReportRefusal(const CErrorInfo& error, const CCommandIdentifier& identifier,
+                       const CFFCommand& command, const CFmsObject& object);
+    _bstr_t GetLabels(const CTransaction& transaction);
+    // After two in a row the connection is given up; the next request opens another one.
+    void CountFailedRead();
+    // An answer that does not come is reported and thrown.
+    template <class Request>
+    std::invoke_result_t<Request> AskManagement(const CLocation& here, Request request);
+    void ShowResponse(FFNotice notice, const _bstr_t& response);
 
     IDTMStatus& m_status;
     CFFH1AccessSynchron& m_access;
-    std::atomic<int> m_missingAnswers = 0;
+    std::atomic<int> m_failedReads = 0;
 };

@@ -36,6 +36,7 @@ private:
     const CCffExtractor& m_capabilities;
     IChannelAdministration& m_channels;
     IDeviceDescription& m_description;
+    _bstr_t m_vfdTag;                                      // of the device's blocks
     CFFCommunicationService* m_ffCommunication = nullptr;  // one of the services of the base
     std::unique_ptr<CFFViewService> m_viewService;
 };
