@@ -26,4 +26,5 @@ private:
     IChannelAdministration& m_channels;
     CDeviceType& m_deviceType;
     const std::vector<std::uint32_t> m_channelParameterIds;
+    std::uint32_t m_exportedChannels = 0;  // numbers the channels, also over several exports
 };

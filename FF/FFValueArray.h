@@ -32,6 +32,7 @@ public:
     CFFValueArray(IVirtualMemory& memory, std::uint32_t id, const _bstr_t& name,
                   std::uint32_t elementParameterId, std::uint16_t elementCount);
 
+    std::uint32_t GetElementParameterId() const { return m_elementParameterId; }
     std::uint16_t GetElementCount() const { return static_cast<std::uint16_t>(m_descriptions.size()); }
     // These throw the text of "INVALID_INDEX" behind the last element.
     _bstr_t GetElement(std::uint32_t index) const;
