@@ -12,6 +12,14 @@
 #include "dtm/ParameterEdits.h"
 #include "dtm/Transfers.h"
 
+// What the device model lacks until it has started is refused.
+template <class Service>
+Service& RequireService(const CLocation& here, Service* service) {
+    if (service == nullptr)
+        throw CBaseException(here, ERROR_NOT_INITIALIZED);
+    return *service;
+}
+
 // Each uses only what stands above it.
 struct CActuator {
     CActuator(CDTMBase& dtm, CStringObject& tag)
@@ -23,6 +31,15 @@ struct CActuator {
           writer(model, dtm, dtm.GetUIManager()),
           onlineView(model, dtm.GetUIManager()),
           variables(tag, busInformation, access, preparation) {}
+
+    // The next request for a parameter reads it from the device again.
+    void ForgetReadParameters() {
+        ICommunication* const communication = model.GetCommunicationService();
+        if (communication == nullptr)
+            return;
+        if (ICommunicationOptimizer* const optimizer = communication->GetCommunicationOptimizer())
+            optimizer->ResetReadParameters();
+    }
 
     CCommunicationProvider provider;
     CFFH1AccessSynchron access{provider};

@@ -38,8 +38,7 @@ public:
     // ---- DeviceStart.cpp ----------------------------------------------------------------------------------
     void Callback_Initialize(CDeviceType& deviceType) override;
 
-    // ---- DeviceItems.cpp: what user controls look up, and the parameter document
-    // ----------------------------
+    // ---- DeviceItems.cpp: items of user controls, and the parameter document ------------------------------
     void Callback_GetItem(const _bstr_t& name, _variant_t& value) override;
     bool Callback_SetItem(const _bstr_t& name, const _variant_t& value) override;
     void Callback_GetParameterDocument(CDTMParameterDocumentImpl& document) override;
@@ -58,8 +57,7 @@ public:
     IObserveUIAccess_METHODS(DTM_ENTRY_POINT);
     void Synchronize(std::int32_t direction) override;
 
-    // ---- ParameterAccess.cpp, with ManageEditSession in EditSessions.cpp
-    // ------------------------------------
+    // ---- ParameterAccess.cpp, with ManageEditSession in EditSessions.cpp ----------------------------------
     IParameterAccess_METHODS(DTM_ENTRY_POINT);
     IMethodInteraction_METHODS(DTM_ENTRY_POINT);
     IUserInteraction_METHODS(DTM_ENTRY_POINT);
@@ -70,19 +68,24 @@ private:
 
     // DeviceStart.cpp
     void RegisterUserInterfaces();
-    void ReadCapabilitiesFile(const _bstr_t& deviceTypeName);
-    void InitializeDeviceModel(const _bstr_t& deviceTypeName);
+    void ReadCapabilitiesFile();
+    void InitializeDeviceModel();
+    void RegisterForStateChanges();
 
     // DeviceItems.cpp
     struct ReadableItem;
     struct WritableItem;
     bool ShowHelp(const _variant_t& contextId);
-    // True when the device itself could be asked.
+    void UpdateBusInformation();
+    // True when the device itself has answered. Only while nobody else works with the device, as on the
+    // worker.
     bool BuildBusInformation(bool readFromDevice);
 
     // DeviceConnection.cpp
+    class CReleaseThread;
     void SetDeviceAddress();
     void ReleaseCommunication();
+    void CloseDevice(bool pumpMessages);
     void StopDeviceWork();
 
     // DeviceTransfers.cpp
@@ -116,7 +119,7 @@ private:
     _bstr_t m_deviceTypeName;
     std::uint32_t m_maxWaitingRequests = 100;
     bool m_isBusInformationBuilt = false;  // with what the device itself says
-    std::atomic<bool> m_isReleasingCommunication = false;
+    Threading::CEvent m_noRelease;         // not set while communication is being released
 
     std::unique_ptr<CActuator> m_actuator;
     CDeviceWorker m_worker{[this](CommandRequest& request) { ExecuteCommand(request); }};  // ends first

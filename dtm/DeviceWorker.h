@@ -43,14 +43,15 @@ public:
     std::size_t GetCount() const { return m_queue.GetCount(); }
 
     // Takes no more requests, drops those that wait, and returns when the thread has finished its present
-    // one. Must not be called on that thread. Each Close needs an Open of its own before work goes on.
-    void Close(bool pumpMessages) {
+    // one, which `hurry` may shorten. Must not be called on that thread. Each Close needs an Open of its own
+    // before work goes on.
+    void Close(bool pumpMessages, const std::function<void()>& hurry = {}) {
         {
             const std::scoped_lock guard(m_lock);
             ++m_closings;
         }
         m_queue.Flush([](const CommandRequest&) { return true; });
-        m_queue.Stop(pumpMessages);
+        m_queue.Stop(pumpMessages, hurry);
     }
     void Open() {
         const std::scoped_lock guard(m_lock);

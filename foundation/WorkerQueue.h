@@ -37,8 +37,10 @@ public:
     }
 
     // Takes no more requests, lets the thread finish those that it has, and waits for its end. Flush first to
-    // drop them. Several threads may stop the queue at once; the queue's own thread must not.
-    void Stop(bool pumpMessages) {
+    // drop them. Several threads may stop the queue at once; the queue's own thread must not. With `hurry`
+    // the request that still runs is urged to end, again and again: the first time it may only just have
+    // begun.
+    void Stop(bool pumpMessages, const std::function<void()>& hurry = {}) {
         std::shared_ptr<KernelObject> thread;
         {
             const std::scoped_lock guard(m_lock);
@@ -49,10 +51,14 @@ public:
             m_isPauseWanted = false;
         }
         m_changed.notify_all();
-        if (pumpMessages)
-            WaitForHandle(thread.get(), INFINITE);
-        else
-            WaitForSingleObject(thread.get(), INFINITE);
+        const DWORD milliseconds = hurry ? 500 : INFINITE;
+        bool hasEnded = false;
+        while (!hasEnded) {
+            if (hurry)
+                hurry();
+            hasEnded = pumpMessages ? WaitForHandle(thread.get(), milliseconds)
+                                    : WaitForSingleObject(thread.get(), milliseconds) == WAIT_OBJECT_0;
+        }
 
         const std::scoped_lock guard(m_lock);
         if (m_thread == thread) {

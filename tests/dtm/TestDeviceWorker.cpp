@@ -62,6 +62,16 @@ TEST_F(ThreadsDeviceWorker, WhoeverWaitsForAnAnswerHearsOfADroppedRequest) {
     EXPECT_EQ(answer.Wait(), u"document");
 }
 
+TEST_F(ThreadsDeviceWorker, IsUrgedUntilItHasEnded) {
+    Hold();
+    int calls = 0;
+    worker.Close(true, [&] {
+        if (++calls == 2)  // the first one came too early
+            released.set_value();
+    });
+    EXPECT_EQ(handled, 1);
+}
+
 TEST_F(ThreadsDeviceWorker, PausesUnlessItIsBusy) {
     EXPECT_FALSE(CDeviceWorker::CPause(worker));  // there is no thread
     worker.Start();
