@@ -33,15 +33,16 @@ void CPrimitiveParameter::SetRawValue(std::span<const std::uint8_t> bytes) {
         throw std::runtime_error("Invalid index at CBinaryBuffer::Read");
     const auto received = bytes.first(GetRawSize());
 
-    const bool wasUpToDate = m_isUpToDate.exchange(true);
+    // An unchanged value is news when nobody knew that it is the device's.
+    const bool wasReceived = m_valueState.exchange(VALUE_RECEIVED) == VALUE_RECEIVED;
+    const bool wasKnown = m_isUpToDate.exchange(true) && wasReceived;
     if (!std::ranges::equal(received, GetRawValue())) {
         m_wrapper->SetRawData(received);
         if (OnValueReceived())
             m_memory.NotifyParameterChanged(NOTICE_VALUE_CHANGED, GetId());
-    } else if (!wasUpToDate) {
+    } else if (!wasKnown) {
         OnValueReceived();
     }
-    m_valueState = VALUE_RECEIVED;
 }
 
 bool CPrimitiveParameter::Validate(_bstr_t& message) {

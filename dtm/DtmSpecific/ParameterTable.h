@@ -187,6 +187,8 @@ struct ParameterRow {
 
 // The picture of the device status. It has no value, so it has no row.
 inline constexpr std::uint32_t PARAMETER_NE107_IMAGE = 0xCCCC000D;
+// Its key while the status has not been read.
+inline constexpr const OLECHAR* UNKNOWN_STATUS_PICTURE = u"bla";
 
 // Projects keep the values without names, in the order of the rows: a row that moves makes them unreadable.
 std::span<const ParameterRow> GetTransducerBlockParameters();

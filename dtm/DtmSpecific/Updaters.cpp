@@ -1,0 +1,146 @@
+#include "dtm/DtmSpecific/Updaters.h"
+
+#include "DeviceModel/AutoFlag.h"
+#include "DeviceModel/ImageParameter.h"
+#include "DeviceModel/NumericParameter.h"
+#include "dtm/DtmSpecific/ParameterTable.h"
+#include "foundation/CatchLadder.h"
+
+// ---- Discrete inputs --------------------------------------------------------------------------------------
+
+namespace {
+
+// The state is the place, from 1 on, of the first mask that is set in the byte.
+struct DiscreteState {
+    std::uint32_t sourceId;
+    std::uint32_t targetId;
+    std::uint8_t masks[3];
+};
+
+constexpr DiscreteState discreteStates[] = {
+    {0x111A00F, 0xCCCC0001, {0x80}},              // CUSTOM_VALVE_CLOSED
+    {0x111A00F, 0xCCCC0002, {0x40}},              // CUSTOM_VALVE_OPEN
+    {0x111A00F, 0xCCCC0004, {0x10, 0x08}},        // CUSTOM_ACTUATOR_OPERATION
+    {0x111A00F, 0xCCCC0005, {0x04, 0x02, 0x01}},  // CUSTOM_SELECTOR_STATE
+    {0x111B00F, 0xCCCC0006, {0x04}},              // CUSTOM_FAULT_SIGNALING
+    {0x111B00F, 0xCCCC0007, {0x02}},              // CUSTOM_ESD_COMMAND
+    {0x111B00F, 0xCCCC0008, {0x01}},              // CUSTOM_JAMMED_VALVE
+    {0x111C00F, 0xCCCC0009, {0x10}},              // CUSTOM_TORQUE_LIMIT_OPEN
+    {0x111C00F, 0xCCCC000A, {0x08}},              // CUSTOM_TORQUE_LIMIT_CLOSE
+    {0x111D00F, 0xCCCC000B, {0x02}},              // CUSTOM_BATTERY_LOW
+    {0x111D00F, 0xCCCC000C, {0x01}},              // CUSTOM_HANDWHEEL_ACTION
+};
+
+std::uint8_t GetState(const DiscreteState& state, std::uint8_t inputs) {
+    const auto set = std::ranges::find_if(state.masks, [&](std::uint8_t mask) { return inputs & mask; });
+    return set == std::end(state.masks) ? 0 : static_cast<std::uint8_t>(set - state.masks + 1);
+}
+
+}  // namespace
+
+void CDiscreteInputUpdater::Update() {
+    LogFailure("CDiscreteInputUpdater::Update", {}, [&] {
+        CAutoLock lock(&m_memory.GetLock());
+        const std::uint8_t inputs = m_memory.GetPrimitiveParameter(m_sourceId).GetRawValue().front();
+        for (const DiscreteState& state : discreteStates) {
+            if (state.sourceId != m_sourceId)
+                continue;
+            CPrimitiveParameter& target = m_memory.GetPrimitiveParameter(state.targetId);
+            target.SetUpToDate(true);
+            target.GetValueWrapper().SetUInt8(GetState(state, inputs));
+            target.GetValueWrapper().CopyWorkingCopyToValues();
+        }
+    });
+}
+
+// ---- Device status ----------------------------------------------------------------------------------------
+
+namespace {
+
+struct StatusCategory {
+    std::uint32_t parameterId;
+    const OLECHAR* pictureKey;
+};
+
+// The most severe first.
+constexpr StatusCategory statusCategories[] = {
+    {0x2100002, u"FAIL_IMAGE_PATH"},     // RB__FD_FAIL_ACTIVE
+    {0x2100003, u"OFFSPEC_IMAGE_PATH"},  // RB__FD_OFFSPEC_ACTIVE
+    {0x2100004, u"MAINT_IMAGE_PATH"},    // RB__FD_MAINT_ACTIVE
+    {0x2100005, u"CHECK_IMAGE_PATH"},    // RB__FD_CHECK_ACTIVE
+};
+
+const OLECHAR* GetStatusPicture(IVirtualMemory& memory) {
+    bool isKnown = true;
+    for (const StatusCategory& category : statusCategories) {
+        const auto conditions = dynamic_cast<CPrimitiveParameter*>(memory.GetParameter(category.parameterId));
+        if (conditions != nullptr && conditions->GetValueWrapper().GetUInt32() != 0)
+            return category.pictureKey;
+        isKnown &= conditions != nullptr && conditions->GetValueState() == VALUE_RECEIVED;
+    }
+    return isKnown ? u"NO_ALERTS_IMAGE_PATH" : UNKNOWN_STATUS_PICTURE;
+}
+
+}  // namespace
+
+void CUpdater_NE_107::Update() {
+    CAutoLock lock(&m_memory.GetLock());
+    if (const auto picture = dynamic_cast<CImageParameter*>(m_memory.FindParameter(PARAMETER_NE107_IMAGE)))
+        picture->SetImagePath(GetStatusPicture(m_memory));
+}
+
+// ---- Breakout torque --------------------------------------------------------------------------------------
+
+namespace {
+
+CUInt8Parameter& GetBreakoutTorque(IVirtualMemory& memory) {
+    return dynamic_cast<CUInt8Parameter&>(memory.GetPrimitiveParameter(PARAMETER_BREAKOUT_TORQUE));
+}
+
+CValueWrapper& GetCheckbox(IVirtualMemory& memory) {
+    return memory.GetPrimitiveParameter(PARAMETER_NO_LIMIT_CHECKBOX).GetValueWrapper();
+}
+
+void RestoreTorque(CUInt8Parameter& torque) {
+    if (torque.GetPreviousValue() != 0)
+        torque.GetValueWrapper().SetUInt8(torque.GetPreviousValue());
+    else
+        torque.ApplyDefaultValue();
+}
+
+}  // namespace
+
+void CUpdater_No_Limit_Checkbox::ApplyCheckbox(bool restoresTorque) {
+    CAutoLock lock(&m_memory.GetLock());
+    if (m_isBusy)
+        return;
+    const CAutoFlag busy(m_isBusy);
+    CUInt8Parameter& torque = GetBreakoutTorque(m_memory);
+    const bool hasNoLimit = GetCheckbox(m_memory).GetUInt32() != 0;
+    torque.SetHandling(hasNoLimit ? HANDLING_READ : HANDLING_READ_WRITE);
+    if (hasNoLimit)
+        torque.GetValueWrapper().SetUInt8(BREAKOUT_TORQUE_NO_LIMIT);
+    else if (restoresTorque)
+        RestoreTorque(torque);
+}
+
+void CUpdater_Open_Breakout_Setting::UpdateOnReceive() {
+    CAutoLock lock(&m_memory.GetLock());
+    CUInt8Parameter& torque = GetBreakoutTorque(m_memory);
+    torque.SetPreviousValue(torque.GetValueWrapper().GetUInt8());
+    Update();
+}
+
+void CUpdater_Open_Breakout_Setting::Update() {
+    CAutoLock lock(&m_memory.GetLock());
+    if (m_isBusy)
+        return;
+    const CAutoFlag busy(m_isBusy);
+    CUInt8Parameter& torque = GetBreakoutTorque(m_memory);
+    const std::uint8_t value = torque.GetValueWrapper().GetUInt8();
+    CValueWrapper& checkbox = GetCheckbox(m_memory);
+    // Clearing the checkbox puts the kept torque back, which must be the new one.
+    if (checkbox.GetUInt32() != 0)
+        torque.SetPreviousValue(value);
+    checkbox.SetUInt8(value == BREAKOUT_TORQUE_NO_LIMIT);
+}

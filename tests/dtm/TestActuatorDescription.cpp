@@ -1,0 +1,215 @@
+#include <gtest/gtest.h>
+
+#include "DeviceModel/CommonServices.h"
+#include "DeviceModel/EntryListParameter.h"
+#include "DeviceModel/ImageParameter.h"
+#include "DeviceModel/MenuBuilder.h"
+#include "DeviceModel/NumericParameter.h"
+#include "DeviceModel/Operations.h"
+#include "DeviceModel/Parameters.h"
+#include "DeviceModel/VirtualMemory.h"
+#include "dtm/DtmSpecific/ActuatorDescription.h"
+#include "dtm/DtmSpecific/ParameterTable.h"
+#include "foundation/Conversions.h"
+#include "foundation/LanguageSupport.h"
+
+namespace {
+
+constexpr std::uint32_t torqueId = 0x114C000;
+constexpr std::uint32_t checkboxId = 0x40;
+constexpr std::uint32_t entryCodeId = 0x114A000;
+
+class ActuatorDescriptionTest : public testing::Test {
+protected:
+    struct Environment : CMethodEnvironment {
+        explicit Environment(ICommonServices& services) { commonServices = &services; }
+    };
+
+    ActuatorDescriptionTest() {
+        description.AddMenus(menus);
+        description.AddParameters(memory, &services, operations, menus);
+        memory.CreateWorkingCopy();
+    }
+
+    CPrimitiveParameter& Parameter(std::uint32_t id) { return memory.GetPrimitiveParameter(id); }
+    std::uint32_t Value(std::uint32_t id) { return Parameter(id).GetValueWrapper().GetUInt32(); }
+    void Set(std::uint32_t id, std::uint8_t value) { Parameter(id).GetValueWrapper().SetUInt8(value); }
+    void Receive(std::uint32_t id, std::vector<std::uint8_t> bytes) { memory.StoreRawValue(id, bytes); }
+    _bstr_t GetStatusPicture() {
+        return dynamic_cast<CImageParameter&>(*memory.FindParameter(PARAMETER_NE107_IMAGE)).GetImagePath();
+    }
+
+    CCommonServices services;
+    CParameters parameters;
+    Environment environment{services};
+    COperations operations{environment};
+    CMenuBuilder menus{parameters, services, &operations};
+    CVirtualMemory memory{services, u"OnlineParameters", true};
+    CActuatorDescription description;
+};
+
+}  // namespace
+
+// Stored projects hold the values one behind the other, without names. When this fails, they can no longer be
+// read.
+TEST_F(ActuatorDescriptionTest, ValuesStayWhereStoredProjectsHaveThem) {
+    EXPECT_EQ(241u, memory.GetParameterCount());
+    std::uint32_t places = 0;
+    for (const std::uint32_t id : memory.GetParameterIds()) {
+        if (id != PARAMETER_NE107_IMAGE)
+            places = (places ^ (id + Parameter(id).GetRawSize())) * 16777619u;
+    }
+    EXPECT_EQ(0u, places);
+}
+
+TEST_F(ActuatorDescriptionTest, InitialValues) {
+    const std::pair<std::uint32_t, const OLECHAR*> cases[] = {
+        {0x1104000, u"0"},    // TB__ALERT_KEY: its default is out of range
+        {0x110A000, u"100"},  // TB__TRANSDUCER_TYPE: the first entry
+        {0x110B000, u"16"},   // TB__XD_ERROR
+        {torqueId, u"40"},
+        {0x2100019, u"0"},  // RB__ENABLE_DISABLE
+        {0xEEEE0001, u"0"},
+    };
+    for (const auto& [id, value] : cases)
+        EXPECT_EQ(value, Parameter(id).GetEngineeringValue()) << Parameter(id).GetName();
+}
+
+TEST_F(ActuatorDescriptionTest, EveryTextIsInTheLanguageFile) {
+    const auto check = [](const _bstr_t& name, const _bstr_t& key) {
+        EXPECT_TRUE(key.empty() || GetLanguageSupport().HasText(key)) << name << " " << key;
+    };
+    for (const std::uint32_t id : memory.GetParameterIds()) {
+        const auto parameter = dynamic_cast<CPrimitiveParameter*>(memory.FindParameter(id));
+        if (parameter == nullptr)
+            continue;
+        for (const _bstr_t& key : {parameter->GetLabel(), parameter->GetHelp(), parameter->GetUnit()})
+            check(parameter->GetName(), key);
+        if (const auto list = dynamic_cast<CEntryListParameter*>(parameter)) {
+            for (const CPossibleEnumValue& entry : list->GetEntries()) {
+                check(parameter->GetName(), entry.labelKey);
+                check(parameter->GetName(), entry.helpKey);
+            }
+        }
+    }
+}
+
+TEST_F(ActuatorDescriptionTest, DiscreteInputsBecomeStates) {
+    struct Case {
+        std::uint32_t input;
+        std::uint8_t byte;
+        std::vector<std::uint32_t> targets, states;
+    };
+    const std::vector<std::uint32_t> first{0xCCCC0001, 0xCCCC0002, 0xCCCC0004, 0xCCCC0005};
+    const std::vector<std::uint32_t> second{0xCCCC0006, 0xCCCC0007, 0xCCCC0008};
+    const Case cases[] = {
+        {0x111A00F, 0xFF, first, {1, 1, 1, 1}},
+        {0x111A00F, 0x0A, first, {0, 0, 2, 2}},
+        {0x111A00F, 0x81, first, {1, 0, 0, 3}},
+        {0x111A00F, 0x60, first, {0, 1, 0, 0}},
+        {0x111B00F, 0x07, second, {1, 1, 1}},
+        {0x111B00F, 0xFC, second, {1, 0, 0}},
+        {0x111C00F, 0x10, {0xCCCC0009, 0xCCCC000A}, {1, 0}},
+        {0x111D00F, 0x02, {0xCCCC000B, 0xCCCC000C}, {1, 0}},
+    };
+    Set(0x114E000, 75);  // an open edit of somebody else
+    for (const Case& test : cases) {
+        Receive(test.input, {test.byte});
+        std::vector<std::uint32_t> states;
+        for (const std::uint32_t target : test.targets)
+            states.push_back(Value(target));
+        EXPECT_EQ(test.states, states) << std::hex << test.input << " " << int{test.byte};
+    }
+    EXPECT_EQ(std::vector<std::uint32_t>{0x114E000}, memory.GetModifiedParameters());
+}
+
+TEST_F(ActuatorDescriptionTest, StatusPictureShowsTheMostSevereCategory) {
+    constexpr std::uint32_t failure = 0x2100002, offSpecification = 0x2100003, maintenance = 0x2100004,
+                            check = 0x2100005;
+    EXPECT_EQ(u"bla", GetStatusPicture());
+    const std::tuple<std::uint32_t, std::uint8_t, const OLECHAR*> steps[] = {
+        {failure, 0, u"bla"},  // the others have not been read
+        {check, 0, u"bla"},
+        {maintenance, 0, u"bla"},
+        {offSpecification, 0, u"NO_ALERTS_IMAGE_PATH"},
+        {check, 1, u"CHECK_IMAGE_PATH"},
+        {maintenance, 1, u"MAINT_IMAGE_PATH"},
+        {offSpecification, 1, u"OFFSPEC_IMAGE_PATH"},
+        {failure, 1, u"FAIL_IMAGE_PATH"},
+        {offSpecification, 0, u"FAIL_IMAGE_PATH"},
+        {failure, 0, u"MAINT_IMAGE_PATH"},
+    };
+    for (const auto& [id, bits, picture] : steps) {
+        Receive(id, {0, 0, bits, 0});
+        EXPECT_EQ(picture, GetStatusPicture());
+    }
+}
+
+TEST_F(ActuatorDescriptionTest, CheckboxLiftsTheLimitOfTheBreakoutTorque) {
+    const auto expect = [this](std::uint32_t torque, bool hasNoLimit, const char* step) {
+        EXPECT_EQ(torque, Value(torqueId)) << step;
+        EXPECT_EQ(hasNoLimit, Value(checkboxId) != 0) << step;
+        EXPECT_EQ(hasNoLimit ? HANDLING_READ : HANDLING_READ_WRITE, Parameter(torqueId).GetHandling())
+            << step;
+    };
+    Set(checkboxId, 1);
+    expect(101, true, "box set");
+    Set(checkboxId, 0);
+    expect(40, false, "box cleared without a torque to go back to");
+    Receive(torqueId, {60});
+    Set(checkboxId, 2);
+    expect(101, true, "box set by another bit");
+    Set(checkboxId, 0);
+    expect(60, false, "box cleared");
+    Set(torqueId, 101);
+    expect(101, true, "torque without limit");
+    Set(torqueId, 80);
+    expect(80, false, "new torque while the box was set");
+    Receive(torqueId, {101});
+    expect(101, true, "no limit received");
+    Receive(torqueId, {100});
+    expect(100, false, "limit received");
+}
+
+TEST_F(ActuatorDescriptionTest, EntryCodeHasThreeDigits) {
+    for (const auto& [code, isValid] : {std::pair(u"000", true), std::pair(u"907", true),
+                                        std::pair(u"12", false), std::pair(u"", false),
+                                        std::pair(u"1a2", false), std::pair(u"abc", false)}) {
+        Parameter(entryCodeId).GetValueWrapper().SetValueFromText(code);
+        _bstr_t message;
+        EXPECT_EQ(isValid, Parameter(entryCodeId).Validate(message)) << _bstr_t(code);
+        EXPECT_EQ(isValid ? _bstr_t() : Translate(u"entry_code_validator_error"), message);
+    }
+}
+
+TEST_F(ActuatorDescriptionTest, MenusOfBothPages) {
+    const IMenuItem* const status = menus.GetMenuItem(1234567);
+    ASSERT_NE(nullptr, status);
+    const IMenuItem& online = *status->GetParent();
+    std::vector<std::string> labels;
+    for (const auto& menu : online.GetChildren())
+        labels.push_back(menu->GetTag().ToUtf8() + ' ' + std::to_string(menu->GetId()));
+    const std::vector<std::string> expected{
+        "{Commands_menu_Label} 1000020",   "{Activity_menu_Label} 1000021", "{Status_menu_Label} 1234567",
+        "{Alarms_menu_Label} 1234568",     "{Torque_menu_Label} 1000022",   "{Data_sheet_menu_Label} 1000023",
+        "{Positioner_menu_Label} 1000024", "{Timer_menu_Label} 1000025",    "{FF_menu_Label} 1000026",
+        "{Namur_NE107_Label} 36700161",    "{Map_alerts_Label} 1000027",    "{Mask_alerts_Label} 1000032",
+        "{Priority_Label} 1000037",        "{Simulate_alerts_Label} 1000038"};
+    EXPECT_EQ(expected, labels);
+    // A menu that names a parameter that does not exist would leave a gap on the page.
+    const std::function<void(const IMenuItem&)> check = [&](const IMenuItem& menu) {
+        const std::u16string label = menu.GetTag().str();
+        EXPECT_TRUE(GetLanguageSupport().HasText(label.substr(1, label.size() - 2))) << menu.GetTag();
+        for (const _MenuEntry* entry : menu.GetEntries())
+            EXPECT_TRUE(entry->id == 0 || memory.ContainsParameter(entry->id)) << std::hex << entry->id;
+        for (const auto& child : menu.GetChildren())
+            check(*child);
+    };
+    check(online);
+    // Twelve conditions, then eleven in the second column.
+    const IMenuItem& failures = *online.GetChild(10)->GetChild(3);
+    ASSERT_EQ(26, failures.GetEntryCount());
+    EXPECT_EQ(ENTRY_NEXT_COLUMN, failures.GetEntry(14)->kind);
+    EXPECT_EQ(0x400000u, failures.GetEntry(25)->bitMask);
+    EXPECT_EQ(0x2100006u, failures.GetEntry(25)->id);
+}
