@@ -1,5 +1,4 @@
-// What only the DTM knows: states that follow from the discrete inputs, and the
-// device's address.
+// What only the DTM knows: states that follow from the discrete inputs, and the device's address.
 #include "DeviceModel/EntryListParameter.h"
 #include "dtm/DtmSpecific/ParameterTable.h"
 #include "foundation/Conversions.h"

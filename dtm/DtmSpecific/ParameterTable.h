@@ -29,6 +29,18 @@ struct EntryRow {
 };
 void AddEntries(CEntryListParameter& parameter, std::span<const EntryRow> entries);
 
+// What alarms and events of all blocks report of themselves.
+inline constexpr EntryRow acknowledgementStates[] = {
+    {0, u"uninitialized", u"uninitialized_help"},
+    {1, u"acknowledged", u"acknowledged_help"},
+    {2, u"unacknowledged", u"unacknowledged_help"},
+};
+inline constexpr EntryRow alarmStates[] = {
+    {0, u"uninitialized", u"uninitialized_help"}, {1, u"alarm_state_1", u"alarm_state_1_help"},
+    {2, u"alarm_state_2", u"alarm_state_2_help"}, {3, u"alarm_state_3", u"alarm_state_3_help"},
+    {4, u"alarm_state_4", u"alarm_state_4_help"},
+};
+
 // An array of rows as an entry list.
 template <const auto& Rows>
 void Listed(CEntryListParameter& parameter, const ParameterRow&) {

@@ -1,5 +1,4 @@
-// The diagnostics of the resource block, by the four categories of NAMUR NE
-// 107.
+// The diagnostics of the resource block, by the four categories of NAMUR NE 107.
 #include "dtm/DtmSpecific/ParameterTable.h"
 #include "dtm/DtmSpecific/Updaters.h"
 
@@ -29,16 +28,6 @@ constexpr EntryRow conditionBits[] = {
     {0x100000, u"namur_opening_direction_of_rotation_discrepant_label"},
     {0x200000, u"namur_lost_phase_label"},
     {0x400000, u"namur_quorra_communication_fault_label"},
-};
-constexpr EntryRow acknowledgementStates[] = {
-    {0, u"uninitialized", u"uninitialized_help"},
-    {1, u"acknowledged", u"acknowledged_help"},
-    {2, u"unacknowledged", u"unacknowledged_help"},
-};
-constexpr EntryRow alarmStates[] = {
-    {0, u"uninitialized", u"uninitialized_help"}, {1, u"alarm_state_1", u"alarm_state_1_help"},
-    {2, u"alarm_state_2", u"alarm_state_2_help"}, {3, u"alarm_state_3", u"alarm_state_3_help"},
-    {4, u"alarm_state_4", u"alarm_state_4_help"},
 };
 constexpr EntryRow recommendedActions[] = {
     {0, u"no_act_label", u"no_act_help"},

@@ -1,5 +1,4 @@
-// The parameters of the transducer block: what the actuator measures, counts,
-// reports and can be set to.
+// The parameters of the transducer block: what the actuator measures, counts, reports and can be set to.
 #include "dtm/DtmSpecific/EntryCodeValidator.h"
 #include "dtm/DtmSpecific/ParameterTable.h"
 #include "dtm/DtmSpecific/Updaters.h"
@@ -44,20 +43,10 @@ constexpr EntryRow blockErrorBits[] = {
     {0x4000, u"subcode_power_up", u"subcode_power_up_help"},
     {0x8000, u"subcode_out_of_service", u"subcode_out_of_service_help"},
 };
-constexpr EntryRow acknowledgementStates[] = {
-    {0, u"uninitialized", u"uninitialized_help"},
-    {1, u"acknowledged", u"acknowledged_help"},
-    {2, u"unacknowledged", u"unacknowledged_help"},
-};
 constexpr EntryRow updateStates[] = {
     {0, u"uninitialized", u"uninitialized_help"},
     {1, u"update_reported", u"update_reported_help"},
     {2, u"update_not_reported", u"update_not_reported_help"},
-};
-constexpr EntryRow alarmStates[] = {
-    {0, u"uninitialized", u"uninitialized_help"}, {1, u"alarm_state_1", u"alarm_state_1_help"},
-    {2, u"alarm_state_2", u"alarm_state_2_help"}, {3, u"alarm_state_3", u"alarm_state_3_help"},
-    {4, u"alarm_state_4", u"alarm_state_4_help"},
 };
 constexpr EntryRow alarmSubCodes[] = {
     {0, u"subcode_other", u"subcode_other_help"},

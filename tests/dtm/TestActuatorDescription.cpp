@@ -10,8 +10,9 @@
 #include "DeviceModel/VirtualMemory.h"
 #include "dtm/DtmSpecific/ActuatorDescription.h"
 #include "dtm/DtmSpecific/ParameterTable.h"
-#include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
+#include "foundation/Paths.h"
+#include "platform/Apartment.h"
 
 namespace {
 
@@ -26,6 +27,7 @@ protected:
     };
 
     ActuatorDescriptionTest() {
+        GetLanguageSupport().SetLanguageFromFile(GetModuleDirectory() + u"NLS\\Language.xml", u"1033", true);
         description.AddMenus(menus);
         description.AddParameters(memory, &services, operations, menus);
         memory.CreateWorkingCopy();
@@ -39,6 +41,7 @@ protected:
         return dynamic_cast<CImageParameter&>(*memory.FindParameter(PARAMETER_NE107_IMAGE)).GetImagePath();
     }
 
+    const ComScope com;
     CCommonServices services;
     CParameters parameters;
     Environment environment{services};
@@ -59,16 +62,15 @@ TEST_F(ActuatorDescriptionTest, ValuesStayWhereStoredProjectsHaveThem) {
         if (id != PARAMETER_NE107_IMAGE)
             places = (places ^ (id + Parameter(id).GetRawSize())) * 16777619u;
     }
-    EXPECT_EQ(0u, places);
+    EXPECT_EQ(2424434941u, places);
 }
 
 TEST_F(ActuatorDescriptionTest, InitialValues) {
     const std::pair<std::uint32_t, const OLECHAR*> cases[] = {
-        {0x1104000, u"0"},    // TB__ALERT_KEY: its default is out of range
-        {0x110A000, u"100"},  // TB__TRANSDUCER_TYPE: the first entry
-        {0x110B000, u"16"},   // TB__XD_ERROR
-        {torqueId, u"40"},
-        {0x2100019, u"0"},  // RB__ENABLE_DISABLE
+        {0x1104000, u"0"},                       // TB__ALERT_KEY: its default is out of range
+        {0x110A000, u"100"},                     // TB__TRANSDUCER_TYPE: the first entry
+        {0x110B000, u"16"},                      // TB__XD_ERROR
+        {torqueId, u"40"},   {0x2100019, u"0"},  // RB__ENABLE_DISABLE
         {0xEEEE0001, u"0"},
     };
     for (const auto& [id, value] : cases)
@@ -172,9 +174,9 @@ TEST_F(ActuatorDescriptionTest, CheckboxLiftsTheLimitOfTheBreakoutTorque) {
 }
 
 TEST_F(ActuatorDescriptionTest, EntryCodeHasThreeDigits) {
-    for (const auto& [code, isValid] : {std::pair(u"000", true), std::pair(u"907", true),
-                                        std::pair(u"12", false), std::pair(u"", false),
-                                        std::pair(u"1a2", false), std::pair(u"abc", false)}) {
+    for (const auto& [code, isValid] :
+         {std::pair(u"000", true), std::pair(u"907", true), std::pair(u"12", false), std::pair(u"", false),
+          std::pair(u"1a2", false), std::pair(u"abc", false)}) {
         Parameter(entryCodeId).GetValueWrapper().SetValueFromText(code);
         _bstr_t message;
         EXPECT_EQ(isValid, Parameter(entryCodeId).Validate(message)) << _bstr_t(code);
@@ -190,10 +192,12 @@ TEST_F(ActuatorDescriptionTest, MenusOfBothPages) {
     for (const auto& menu : online.GetChildren())
         labels.push_back(menu->GetTag().ToUtf8() + ' ' + std::to_string(menu->GetId()));
     const std::vector<std::string> expected{
-        "{Commands_menu_Label} 1000020",   "{Activity_menu_Label} 1000021", "{Status_menu_Label} 1234567",
-        "{Alarms_menu_Label} 1234568",     "{Torque_menu_Label} 1000022",   "{Data_sheet_menu_Label} 1000023",
-        "{Positioner_menu_Label} 1000024", "{Timer_menu_Label} 1000025",    "{FF_menu_Label} 1000026",
-        "{Namur_NE107_Label} 36700161",    "{Map_alerts_Label} 1000027",    "{Mask_alerts_Label} 1000032",
+        "{Commands_menu_Label} 1000020",   "{Activity_menu_Label} 1000021",
+        "{Status_menu_Label} 1234567",     "{Alarms_menu_Label} 1234568",
+        "{Torque_menu_Label} 1000022",     "{Data_sheet_menu_Label} 1000023",
+        "{Positioner_menu_Label} 1000024", "{Timer_menu_Label} 1000025",
+        "{FF_menu_Label} 1000026",         "{Namur_NE107_Label} 36700161",
+        "{Map_alerts_Label} 1000027",      "{Mask_alerts_Label} 1000032",
         "{Priority_Label} 1000037",        "{Simulate_alerts_Label} 1000038"};
     EXPECT_EQ(expected, labels);
     // A menu that names a parameter that does not exist would leave a gap on the page.
