@@ -18,15 +18,14 @@ constexpr MenuElement Alarm(std::uint32_t parameterId) {
 }
 
 constexpr MenuElement commands[] = {
-    Title(u"{Commands_menu_Label}"),
-    {Parameter, 0x1138000},  // TB__AUX1_SETUP
-    {Parameter, 0x1139000},  // TB__AUX2_SETUP
-    {Parameter, 0x1144000},  // TB__NO_LOCAL_STOP
-    {Parameter, 0x113A000},  // TB__LOCAL_STOP
-    {Parameter, 0x1146000},  // TB__OPEN_PRIORITY
-    {Parameter, 0x1147000},  // TB__CLOSE_PRIORITY
-    {Parameter, 0x115E000},  // TB__PARTIAL_STROKE
-    {Parameter, 0x115F000},  // TB__PARTIAL_STROKE_START_POSITION
+    Title(u"{Commands_menu_Label}"), {Parameter, 0x1138000},  // TB__AUX1_SETUP
+    {Parameter, 0x1139000},                                   // TB__AUX2_SETUP
+    {Parameter, 0x1144000},                                   // TB__NO_LOCAL_STOP
+    {Parameter, 0x113A000},                                   // TB__LOCAL_STOP
+    {Parameter, 0x1146000},                                   // TB__OPEN_PRIORITY
+    {Parameter, 0x1147000},                                   // TB__CLOSE_PRIORITY
+    {Parameter, 0x115E000},                                   // TB__PARTIAL_STROKE
+    {Parameter, 0x115F000},                                   // TB__PARTIAL_STROKE_START_POSITION
 };
 constexpr MenuElement torque[] = {
     Title(u"{Torque_menu_Label}"),
@@ -66,8 +65,7 @@ constexpr MenuElement dataSheet[] = {
     {ReadOnlyParameter, 0x1152000},  // SOFTWARE_VER
 };
 constexpr MenuElement positioner[] = {
-    Title(u"{Positioner_menu_Label}"),
-    {Parameter, 0x113B000},  // TB__DEADBAND
+    Title(u"{Positioner_menu_Label}"), {Parameter, 0x113B000},  // TB__DEADBAND
 };
 constexpr MenuElement timer[] = {
     Title(u"{Timer_menu_Label}"),
@@ -83,16 +81,14 @@ constexpr MenuElement timer[] = {
     {Parameter, 0x113E000},  // TB__END_CLOSE_TEMP_ZONE
 };
 constexpr MenuElement fieldbus[] = {
-    Title(u"{FF_menu_Label}"),
-    {Parameter, 0x1145000},  // TB__FAIL_SAFE_POSITION
+    Title(u"{FF_menu_Label}"), {Parameter, 0x1145000},  // TB__FAIL_SAFE_POSITION
 };
 constexpr MenuElement activity[] = {
-    Title(u"{Activity_menu_Label}"),
-    {ReadOnlyParameter, 0x1124000},  // TB__TOT_NO_O_STARTS
-    {ReadOnlyParameter, 0x1125000},  // TB__TOT_RUN_TIME
-    {ReadOnlyParameter, 0x1126000},  // TB__PART_NO_O_STARTS
-    {ReadOnlyParameter, 0x1127000},  // TB__PART_RUN_TIME
-    {ReadOnlyParameter, 0x1123000},  // TB__NO_O_STARTS_12_HOUR
+    Title(u"{Activity_menu_Label}"), {ReadOnlyParameter, 0x1124000},  // TB__TOT_NO_O_STARTS
+    {ReadOnlyParameter, 0x1125000},                                   // TB__TOT_RUN_TIME
+    {ReadOnlyParameter, 0x1126000},                                   // TB__PART_NO_O_STARTS
+    {ReadOnlyParameter, 0x1127000},                                   // TB__PART_RUN_TIME
+    {ReadOnlyParameter, 0x1123000},                                   // TB__NO_O_STARTS_12_HOUR
 };
 constexpr MenuElement status[] = {
     {NoDivider},
@@ -199,8 +195,11 @@ constexpr MenuRow maskMenu{u"{Mask_alerts_Label}", maskTitle,
 constexpr MenuRow priorityMenu{u"{Priority_Label}", priority};
 
 constexpr MenuRow offlineMenus[] = {
-    commandsMenu, {u"{Torque_menu_Label}", torque},
-    dataSheetMenu, positionerMenu, timerMenu, fieldbusMenu, mapMenu, maskMenu, priorityMenu,
+    commandsMenu,  {u"{Torque_menu_Label}", torque},
+    dataSheetMenu, positionerMenu,
+    timerMenu,     fieldbusMenu,
+    mapMenu,       maskMenu,
+    priorityMenu,
 };
 constexpr MenuRow onlineMenus[] = {
     commandsMenu,
@@ -276,6 +275,5 @@ void BuildMenuTree(IMenuBuilder& builder, const _bstr_t& progId, const MenuRow& 
 void CActuatorDescription::AddMenus(IMenuBuilder& menus) {
     BuildMenuTree(menus, u"CorvaneFFOffline.UICtrl",
                   {u"{Offline_root_menu_Label}", offlineTitle, offlineMenus});
-    BuildMenuTree(menus, u"CorvaneFFOnline.UICtrl",
-                  {u"{Online_root_menu_Label}", onlineTitle, onlineMenus});
+    BuildMenuTree(menus, u"CorvaneFFOnline.UICtrl", {u"{Online_root_menu_Label}", onlineTitle, onlineMenus});
 }
