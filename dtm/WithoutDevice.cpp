@@ -39,4 +39,8 @@ bool CDTMCoreImpl::Callback_PrepareToRelease() {
 }
 void CDTMCoreImpl::OnStateChanged(DTMState, DTMState, const _bstr_t&) {}
 void CDTMCoreImpl::Synchronize(std::int32_t) {}
-void CDTMCoreImpl::ExecuteCommand(CommandRequest&) {}
+void CDTMCoreImpl::ExecuteTransfer(CommandRequest&) {}
+void CDTMCoreImpl::ExecuteEditSession(CommandRequest&) {}
+void CDTMCoreImpl::ExecutePrint(CommandRequest&) {}
+void CDTMCoreImpl::ExecuteMethod(CommandRequest&) {}
+void CDTMCoreImpl::ExecuteApplyOnlineEdits(CommandRequest&) {}
