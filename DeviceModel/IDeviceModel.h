@@ -1,6 +1,8 @@
 // The device model as the rest of the DTM sees it.
 #pragma once
 
+#include "foundation/Exception.h"
+
 class CCommunicationService;
 class CDocumentationService;
 class CDownloadService;
@@ -35,3 +37,11 @@ public:
     virtual COnlineConsistencyService* GetOnlineConsistencyService() = 0;
     virtual ICommonServices& GetCommonServices() = 0;
 };
+
+// Refuses whoever needs a service that there is not.
+template <class Service>
+Service& RequireService(const CLocation& here, Service* service) {
+    if (service == nullptr)
+        throw CBaseException(here, ERROR_NOT_INITIALIZED);
+    return *service;
+}

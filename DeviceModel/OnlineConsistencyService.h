@@ -28,6 +28,8 @@ public:
     void SetDataSetInconsistent() { m_isConsistent = false; }
     // From any thread. Ends the run before its next read; without a run, the next one at its start.
     void RequestAbort() { m_isAbortRequested = true; }
+    // A request that came after the last run must not end the next one. Only while there is none.
+    void ClearStaleAbort() { m_isAbortRequested = false; }
     std::int32_t GetReadMode() const { return m_readMode; }
     void SetReadMode(std::int32_t mode) { m_readMode = mode; }
 

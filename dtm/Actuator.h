@@ -12,14 +12,6 @@
 #include "dtm/ParameterEdits.h"
 #include "dtm/Transfers.h"
 
-// What the device model lacks until it has started is refused.
-template <class Service>
-Service& RequireService(const CLocation& here, Service* service) {
-    if (service == nullptr)
-        throw CBaseException(here, ERROR_NOT_INITIALIZED);
-    return *service;
-}
-
 // Each uses only what stands above it.
 struct CActuator {
     CActuator(CDTMBase& dtm, CStringObject& tag)

@@ -16,10 +16,14 @@ public:
         : m_tag(tag), m_busInformation(busInformation), m_access(access), m_preparation(preparation) {}
 
     void UpdateExportedVariables(CDTMParameterDocumentImpl& document) const;
+    // Whether the document is for a device at another address.
+    bool NamesOtherDevice(const CDTMParameterDocumentImpl& document) const;
     // True when the tag or the address changed. A document that throws has changed nothing.
     bool ApplyParameterDocument(CDTMParameterDocumentImpl& document);
 
 private:
+    std::uint32_t ReadAddress(const CDTMParameterDocumentImpl& document) const;
+
     CStringObject& m_tag;
     CFFBusInfoBuilder& m_busInformation;
     CFFH1AccessSynchron& m_access;

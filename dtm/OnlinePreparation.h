@@ -35,8 +35,9 @@ private:
     enum class Identity { Unknown, Confirmed, Mismatch };
 
     Identity GetIdentity();
+    std::uint32_t GetConnection();
     void CheckDeviceIdentity();
-    void ReportMismatch();
+    void ReportMismatch(const _bstr_t& reason);
     bool MakeDataSetConsistent();
 
     IDeviceModel& m_model;

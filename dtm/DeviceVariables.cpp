@@ -1,0 +1,107 @@
+#include "dtm/DeviceVariables.h"
+
+#include "FF/BusInfoBuilder.h"
+#include "FF/FFH1AccessSynchron.h"
+#include "dtm/OnlinePreparation.h"
+#include "fdt/DTMParameterDocumentImpl.h"
+#include "foundation/CatchLadder.h"
+#include "foundation/Conversions.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+
+namespace {
+
+struct ExportedVariable {
+    const OLECHAR* path;
+    const OLECHAR* value;
+    const OLECHAR* element;  // where the document lacks it
+};
+
+constexpr ExportedVariable PD_TAG = {
+    u"//fdt:DtmVariable[@name='Vfd.0.PdTag']", u".//fdt:StringData/@string",
+    u"<fdt:DtmVariable name='Vfd.0.PdTag' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><fdt:Value>"
+    u"<fdt:Variant dataType='ascii'><fdt:StringData string=''/></fdt:Variant></fdt:Value></fdt:DtmVariable>"};
+constexpr ExportedVariable ADDRESS = {
+    u"//fdt:DtmVariable[@name='Vfd.0.Address']", u".//fdt:NumberData/@number",
+    u"<fdt:DtmVariable name='Vfd.0.Address' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><fdt:Value>"
+    u"<fdt:Variant dataType='int'><fdt:NumberData number=''/></fdt:Variant></fdt:Value></fdt:DtmVariable>"};
+
+XMLNodePtr GetVariables(const XMLDocumentPtr& document) {
+    if (const XMLNodePtr variables = document->selectSingleNode(u"//ExportedVariables/fdt:DtmVariables"))
+        return variables;
+    XMLNodePtr exported = document->selectSingleNode(u"//ExportedVariables");
+    if (!exported) {
+        const XMLNodePtr device = document->selectSingleNode(u"//DtmDevice");
+        if (!device)
+            throw _com_error(E_POINTER);
+        exported = device->appendChild(document->createNode(NODE_ELEMENT, u"ExportedVariables",
+                                                            document->documentElement()->namespaceURI()));
+    }
+    const XMLElementPtr variables =
+        document->createNode(NODE_ELEMENT, u"fdt:DtmVariables", u"x-schema:FDTDataTypesSchema.xml")
+            ->asElement();
+    variables->setAttribute(u"name", u"DTM Variables");
+    return exported->appendChild(variables);
+}
+
+void Write(const XMLNodePtr& variables, const ExportedVariable& variable, const _bstr_t& value) {
+    XMLNodePtr element = variables->selectSingleNode(variable.path);
+    if (!element) {
+        const XMLDocumentPtr made =
+            GetXMLLoader().LoadFromString(variable.element, false, g_nullNamespaceManager);
+        element = CXMLUtilities::InsertChildNode(variables, made->documentElement(), true, false);
+    }
+    CXMLUtilities::SetNodeValue(element, variable.value, value);
+}
+
+// The bus information has the address twice, and frames that know nothing of it change the variable.
+std::uint32_t FindNewAddress(const CFFBusInfoBuilder& busInformation, const XMLDocumentPtr& document,
+                             std::uint32_t previous) {
+    for (const std::uint32_t address : {busInformation.GetThisNode(), busInformation.GetNodeId()}) {
+        if (address != previous)
+            return address;
+    }
+    const XMLNodePtr variable = document->selectSingleNode(ADDRESS.path);
+    return variable ? CConversions::to_uint(CXMLUtilities::GetNodeValue(variable, ADDRESS.value)) : previous;
+}
+
+}  // namespace
+
+void CDeviceVariables::UpdateExportedVariables(CDTMParameterDocumentImpl& document) const {
+    const XMLNodePtr variables = GetVariables(document.GetDocument());
+    Write(variables, PD_TAG, m_tag.WriteToXML());
+    Write(variables, ADDRESS, CConversions::to_string(m_busInformation.GetThisNode()));
+}
+
+std::uint32_t CDeviceVariables::ReadAddress(const CDTMParameterDocumentImpl& document) const {
+    const std::unique_ptr<CBusInformation> offered = m_busInformation.Clone();
+    document.PassXmlTo(*offered);
+    const std::uint32_t address = FindNewAddress(static_cast<const CFFBusInfoBuilder&>(*offered),
+                                                 document.GetDocument(), m_busInformation.GetThisNode());
+    if (address > 255)
+        throw CBaseException(CLocation("CDeviceVariables::ReadAddress"), ERROR_INVALID_FUNCTION_ARGUMENT,
+                             CConversions::to_string(address));
+    return address;
+}
+
+bool CDeviceVariables::NamesOtherDevice(const CDTMParameterDocumentImpl& document) const {
+    return ReadAddress(document) != m_busInformation.GetThisNode();
+}
+
+bool CDeviceVariables::ApplyParameterDocument(CDTMParameterDocumentImpl& document) {
+    const std::uint32_t address = ReadAddress(document);
+    const bool isOtherDevice = address != m_busInformation.GetThisNode();
+    if (isOtherDevice) {
+        m_access.SetDeviceNodeId(static_cast<std::uint16_t>(address));  // refuses what no device can have
+        m_preparation.ForgetDevice();
+    }
+    document.PassXmlTo(m_busInformation);
+    if (isOtherDevice)
+        m_busInformation.SetNodeAddress(address);
+
+    const XMLNodePtr tag = document.GetDocument()->selectSingleNode(u"//FDT/DtmDevice/@fdt:tag");
+    if (!tag || tag->text() == m_tag.WriteToXML())
+        return isOtherDevice;
+    m_tag.SetValue(tag->text());
+    return true;
+}

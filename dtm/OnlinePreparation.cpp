@@ -1,0 +1,128 @@
+#include "dtm/OnlinePreparation.h"
+
+#include "DeviceModel/IDeviceModel.h"
+#include "DeviceModel/IIdentificationService.h"
+#include "DeviceModel/IUIService.h"
+#include "DeviceModel/OnlineConsistencyService.h"
+#include "FF/FFH1AccessSynchron.h"
+#include "fdt/UserDialog.h"
+#include "foundation/CatchLadder.h"
+#include "foundation/LanguageSupport.h"
+
+namespace {
+
+constexpr const OLECHAR* ONLINE_CONTROL = u"CorvaneFFOnline.UICtrl";
+
+enum IdentityNotice : std::int32_t {
+    NOTICE_CHECK_STARTED = 150,
+    NOTICE_CHECK_ENDED = 151,
+};
+
+}  // namespace
+
+bool COnlinePreparation::PrepareOnlineAction() {
+    struct CEnd {
+        ~CEnd() {
+            const std::scoped_lock guard(owner.m_lock);
+            owner.m_isAnnounced = false;
+        }
+        COnlinePreparation& owner;
+    } const end{*this};
+
+    if (GetIdentity() == Identity::Unknown)
+        CheckDeviceIdentity();
+    if (GetIdentity() != Identity::Confirmed)
+        return false;
+    RequireService("COnlinePreparation::PrepareOnlineAction", m_model.GetUIService()).SetValueAgeLimit(300);
+    return MakeDataSetConsistent();
+}
+
+COnlinePreparation::Identity COnlinePreparation::GetIdentity() {
+    const std::scoped_lock guard(m_lock);
+    return m_identity;
+}
+
+std::uint32_t COnlinePreparation::GetConnection() {
+    const std::scoped_lock guard(m_lock);
+    return m_connection;
+}
+
+void COnlinePreparation::CheckDeviceIdentity() {
+    IIdentificationService& identification =
+        RequireService("COnlinePreparation::CheckDeviceIdentity", m_model.GetIdentificationService());
+    const std::uint32_t connection = GetConnection();
+    m_pages.NotifyControl(ONLINE_CONTROL, NOTICE_CHECK_STARTED, {});
+    const bool isExpected = identification.IsExpectedDeviceTypeConnected();
+    m_pages.NotifyControl(ONLINE_CONTROL, NOTICE_CHECK_ENDED, isExpected ? u"1" : u"2");
+    {
+        const std::scoped_lock guard(m_lock);
+        if (connection != m_connection)
+            return;
+        m_identity = isExpected ? Identity::Confirmed : Identity::Mismatch;
+    }
+    if (!isExpected)
+        ReportMismatch(identification.GetLastErrorText());
+}
+
+void COnlinePreparation::ReportMismatch(const _bstr_t& reason) {
+    LogFailure("COnlinePreparation::ReportMismatch", {}, [&] {
+        CUserDialog(m_container)
+            .ShowDialog(MESSAGE_STOP, Translate(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"), reason);
+    });
+    CloseConnection();
+}
+
+bool COnlinePreparation::MakeDataSetConsistent() {
+    COnlineConsistencyService* const consistency = m_model.GetOnlineConsistencyService();
+    if (consistency == nullptr || consistency->IsDataSetConsistent())
+        return true;
+    const std::uint32_t connection = GetConnection();
+    const bool isDone = consistency->CreateConsistentOnlineDataSet();
+    const std::scoped_lock guard(m_lock);
+    if (connection != m_connection) {  // these are the values of the device before
+        consistency->SetDataSetInconsistent();
+        return false;
+    }
+    if (!isDone)
+        m_identity = Identity::Unknown;
+    return isDone;
+}
+
+void COnlinePreparation::CloseConnection() {
+    const CBaseException failure = CatchFailure("COnlinePreparation::CloseConnection", [&] {
+        if (m_access.IsConnected())
+            m_access.Disconnect();
+    });
+    if (failure.IsSet())
+        m_access.Abort(false);
+}
+
+void COnlinePreparation::ForgetDevice() {
+    const std::scoped_lock guard(m_lock);
+    ++m_connection;
+    m_identity = Identity::Unknown;
+    if (COnlineConsistencyService* const consistency = m_model.GetOnlineConsistencyService())
+        consistency->SetDataSetInconsistent();
+}
+
+bool COnlinePreparation::IsIdentityCheckNeeded() {
+    const std::scoped_lock guard(m_lock);
+    if (m_identity == Identity::Mismatch)
+        m_identity = Identity::Unknown;
+    return m_identity != Identity::Confirmed;
+}
+
+void COnlinePreparation::Announce() {
+    const std::scoped_lock guard(m_lock);
+    m_isAnnounced = true;
+}
+
+void COnlinePreparation::Cancel() {
+    const std::scoped_lock guard(m_lock);
+    if (!std::exchange(m_isAnnounced, false))
+        return;
+    m_identity = Identity::Unknown;
+    COnlineConsistencyService* const consistency = m_model.GetOnlineConsistencyService();
+    if (consistency != nullptr && !consistency->IsDataSetConsistent())
+        consistency->RequestAbort();
+}
