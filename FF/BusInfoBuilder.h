@@ -6,13 +6,13 @@
 #include "fdt/BusInformation.h"
 
 class CCffExtractor;
+class CFFMIBCache;
 class IDTMNotification;
-class IFFCommunication;
 class IUINotification;
 
 struct CBusInfoSources {
     const CCffExtractor& capabilities;
-    IFFCommunication* device;  // null while there is no connection
+    CFFMIBCache* device;  // null while there is no connection
     IDTMNotification& notification;
     IUINotification& userInterfaces;
 };
@@ -46,7 +46,12 @@ private:
     CFFBusInfoBuilder(const _bstr_t& text);
 
     _bstr_t GetValue(const _bstr_t& element, const _bstr_t& attribute) const;
-    void SetValue(const _bstr_t& element, const _bstr_t& attribute, const _bstr_t& value);
+    struct Place {
+        _bstr_t element;
+        _bstr_t attribute;
+    };
+    // Elements that the document lacks are left out.
+    void SetValues(std::initializer_list<Place> places, const _bstr_t& value);
     bool TakeOver(const _bstr_t& text, std::uint32_t revision);
 
     mutable std::mutex m_lock;

@@ -10,6 +10,7 @@ void CFFDeviceModel::Initialize(const CBaseLibraryInterfaces& interfaces, const 
     m_vfdTag = m_capabilities.GetVfdTag(2);
     m_baseLibraryInterfaces = std::make_unique<CBaseLibraryInterfaces>(interfaces);
     CDeviceModelBase::Initialize(interfaces.notification, UI_SERVICE_MENUS, offlineProgId, onlineProgId);
+    m_mibCache = std::make_unique<CFFMIBCache>(m_commonServices, m_parameters, *m_ffCommunication);
 }
 
 std::unique_ptr<CCommunicationService> CFFDeviceModel::DoCreateCommunicationService() {

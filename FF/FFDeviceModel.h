@@ -3,6 +3,7 @@
 
 #include "DeviceModel/DeviceModelBase.h"
 #include "FF/FFCommunicationService.h"
+#include "FF/FFMIBCache.h"
 #include "FF/FFViewService.h"
 #include "FF/IDeviceDescription.h"
 
@@ -19,9 +20,10 @@ public:
     void Initialize(const CBaseLibraryInterfaces& interfaces, const _bstr_t& offlineProgId,
                     const _bstr_t& onlineProgId);
 
-    // Both are null until then.
+    // All are null until then.
     IFFCommunication* GetFFCommunication() { return m_ffCommunication; }
     CFFViewService* GetViewService() { return m_viewService.get(); }
+    CFFMIBCache* GetMIBCache() { return m_mibCache.get(); }
 
 protected:
     std::unique_ptr<CCommunicationService> DoCreateCommunicationService() override;
@@ -39,4 +41,5 @@ private:
     _bstr_t m_vfdTag;                                      // of the device's blocks
     CFFCommunicationService* m_ffCommunication = nullptr;  // one of the services of the base
     std::unique_ptr<CFFViewService> m_viewService;
+    std::unique_ptr<CFFMIBCache> m_mibCache;
 };

@@ -1,0 +1,147 @@
+#include "FF/BusInfoBuilder.h"
+
+#include "FF/BusInfoWriter.h"
+#include "foundation/CatchLadder.h"
+#include "foundation/Conversions.h"
+#include "foundation/LanguageSupport.h"
+#include "foundation/Paths.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+
+namespace {
+
+constexpr const OLECHAR* DEVICE = u"//ListOfH1NmaVfds/H1NmaVfd";
+constexpr const OLECHAR* THIS_NODE = u"//ListOfH1NmaVfds/H1NmaVfd/NMIB/DlmeBasic/DlmeBasicInfo/ThisNode";
+constexpr const OLECHAR* PD_TAG = u"//fftypes:PdTag";
+
+XMLDocumentPtr Load(const _bstr_t& text) {
+    return GetXMLLoader().LoadFromString(text, false, g_nullNamespaceManager);
+}
+
+_bstr_t ReadTemplate() {
+    const _bstr_t path = MakeAbsolutePath(u".\\XML\\FdtFFH1ManagementTemplate.xml");
+    if (!FileExists(path))
+        throw CTextException(Translate(u"ID_ERROR_NOH1BUSMANAGEMENTFILE") + u" (" + path + u")");
+    return GetXMLLoader()
+        .LoadFromFile(path, false, g_nullNamespaceManager)
+        ->selectSingleNode(u"//BusInformation")
+        ->xml();
+}
+
+}  // namespace
+
+CFFBusInfoBuilder::CFFBusInfoBuilder() {
+    const CLocation here("CFFBusInfoBuilder::CFFBusInfoBuilder");
+    m_text = LogFailure(here, {}, _bstr_t(), ReadTemplate);
+}
+
+CFFBusInfoBuilder::CFFBusInfoBuilder(const _bstr_t& text) : m_text(text) {}
+
+void CFFBusInfoBuilder::Parse(const _bstr_t& text) {
+    WithLocation("CFFBusInfoBuilder::Parse", [&] {
+        const XMLDocumentPtr document = Load(text);
+        const XMLNodePtr information = document->selectSingleNode(u"//BusInformation");
+        // That of another bus would leave the device without its place.
+        if (!information || !information->selectSingleNode(u"ListOfH1NmaVfds/H1NmaVfd"))
+            return;
+        const _bstr_t content = information->xml();
+        const std::scoped_lock guard(m_lock);
+        m_text = content;
+        ++m_revision;
+        SetModified();
+    });
+}
+
+_bstr_t CFFBusInfoBuilder::GetXML() {
+    const std::scoped_lock guard(m_lock);
+    return m_text;
+}
+
+bool CFFBusInfoBuilder::IsEqual(CBusInformation& other) {
+    return dynamic_cast<CFFBusInfoBuilder*>(&other) != nullptr && GetXML() == other.GetXML();
+}
+
+std::unique_ptr<CBusInformation> CFFBusInfoBuilder::Clone() const {
+    const std::scoped_lock guard(m_lock);
+    return std::unique_ptr<CBusInformation>(new CFFBusInfoBuilder(m_text));
+}
+
+// ---- Single values ----------------------------------------------------------------------------------------
+
+_bstr_t CFFBusInfoBuilder::GetValue(const _bstr_t& element, const _bstr_t& attribute) const {
+    const std::scoped_lock guard(m_lock);
+    return m_text.empty() ? _bstr_t() : CXMLUtilities::GetAttributeValue(Load(m_text), element, attribute);
+}
+
+void CFFBusInfoBuilder::SetValues(std::initializer_list<Place> places, const _bstr_t& value) {
+    const std::scoped_lock guard(m_lock);
+    if (m_text.empty())
+        return;
+    const XMLDocumentPtr document = Load(m_text);
+    for (const Place& place : places) {
+        if (const XMLNodePtr element = document->selectSingleNode(place.element))
+            element->asElement()->setAttribute(place.attribute, value);
+    }
+    m_text = document->documentElement()->xml();
+    ++m_revision;
+}
+
+std::uint8_t CFFBusInfoBuilder::GetThisNode() const {
+    return CConversions::to_byte(GetValue(THIS_NODE, u"thisNode"));
+}
+
+std::uint8_t CFFBusInfoBuilder::GetNodeId() const {
+    return CConversions::to_byte(GetValue(DEVICE, u"fftypes:nodeId"));
+}
+
+void CFFBusInfoBuilder::SetNodeAddress(std::uint32_t address) {
+    constexpr std::uint32_t FIRST_ADDRESS = 16;
+    if (address > 255 || (address != 0 && address < FIRST_ADDRESS))
+        throw CBaseException(CLocation("CFFBusInfoBuilder::SetNodeAddress"), ERROR_INVALID_FUNCTION_ARGUMENT,
+                             CConversions::to_string(address));
+    SetValues({{THIS_NODE, u"thisNode"}, {DEVICE, u"fftypes:nodeId"}}, CConversions::to_string(address));
+    SetModified();
+}
+
+void CFFBusInfoBuilder::SetPdTag(const _bstr_t& tag) {
+    SetValues({{PD_TAG, u"fdt:tag"}}, tag);
+}
+
+// ---- Bringing it up to date -------------------------------------------------------------------------------
+
+bool CFFBusInfoBuilder::Build(const CBusInfoSources& sources) {
+    const CLocation here("CFFBusInfoBuilder::Build");
+    _bstr_t text;
+    std::uint32_t revision = 0;
+    {
+        const std::scoped_lock guard(m_lock);
+        text = m_text;
+        revision = m_revision;
+    }
+    CBusInfoWriter::SignalProgress(sources, 1);
+    const auto build = [&](CFFMIBCache* device) {
+        return LogFailure(here, {}, false, [&] {
+            // A failure leaves no mixture behind.
+            const XMLDocumentPtr document = Load(text);
+            CBusInfoWriter writer(document, sources);
+            writer.WriteCapabilities(device != nullptr);
+            if (device != nullptr)
+                writer.WriteDeviceValues(*device);
+            return TakeOver(document->documentElement()->xml(), revision);
+        });
+    };
+    const bool isDone = build(sources.device);
+    if (!isDone && sources.device != nullptr)
+        build(nullptr);
+    CBusInfoWriter::SignalProgress(sources, 100);
+    return isDone;
+}
+
+bool CFFBusInfoBuilder::TakeOver(const _bstr_t& text, std::uint32_t revision) {
+    const std::scoped_lock guard(m_lock);
+    if (m_revision != revision)
+        return false;
+    m_text = text;
+    ++m_revision;
+    return true;
+}

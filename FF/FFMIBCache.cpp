@@ -1,0 +1,204 @@
+#include "FF/FFMIBCache.h"
+
+#include <algorithm>
+
+#include "FF/FFParameterFactory.h"
+#include "foundation/Conversions.h"
+#include "foundation/Exception.h"
+
+namespace {
+
+using Span = std::span<const std::uint8_t>;
+
+// 0: all that is left.
+constexpr std::size_t GetSize(const CManagementField& field) {
+    switch (field.type) {
+        case TYPE_UINT8:
+        case TYPE_BOOLEAN:
+            return 1;
+        case TYPE_UINT16:
+        case TYPE_INT16:
+            return 2;
+        case TYPE_UINT32:
+        case TYPE_INT32:
+            return 4;
+        case TYPE_FF_TIME_VALUE:
+            return 8;
+        case TYPE_BIT_STRING:
+            return field.length / 8;
+        case TYPE_FF_VALUE_ARRAY:
+            return std::size_t{field.length} * ARRAY_ELEMENTS;
+        default:
+            return field.length;
+    }
+}
+
+std::uint32_t ToNumber(Span bytes) {
+    std::uint32_t number = 0;
+    for (const std::uint8_t byte : bytes)
+        number = number << 8 | byte;
+    return number;
+}
+
+_bstr_t ToDigits(Span bytes) {
+    return bytes.empty()
+               ? _bstr_t()
+               : CConversions::to_hex_string(bytes.data(), static_cast<std::uint32_t>(bytes.size()));
+}
+
+_bstr_t ToLowerCaseDigits(Span bytes) {
+    std::u16string digits = ToDigits(bytes).str();
+    for (OLECHAR& digit : digits)
+        digit = digit >= u'A' ? static_cast<OLECHAR>(digit + (u'a' - u'A')) : digit;
+    return digits;
+}
+
+// A document with control characters could not be read again.
+_bstr_t ToText(Span bytes) {
+    std::u16string text(bytes.begin(), std::ranges::find(bytes, 0));
+    std::erase_if(text, [](OLECHAR character) { return character < u' ' || character == 0x7F; });
+    return text;
+}
+
+_bstr_t Format(const CManagementField& field, Span bytes) {
+    if (field.isVersion)
+        return ToLowerCaseDigits(bytes);
+    switch (field.type) {
+        case TYPE_UINT8:
+        case TYPE_UINT16:
+        case TYPE_UINT32:
+            return CConversions::to_string(ToNumber(bytes));
+        case TYPE_INT32:
+            return CConversions::to_string(static_cast<std::int32_t>(ToNumber(bytes)));
+        case TYPE_BOOLEAN:
+            return CConversions::to_string(ToNumber(bytes) != 0);
+        case TYPE_FF_TIME_VALUE:
+            return ToLowerCaseDigits(bytes);
+        case TYPE_FF_VISIBLE_STRING:
+            return ToText(bytes);
+        default:
+            return ToDigits(bytes);
+    }
+}
+
+}  // namespace
+
+CFFMIBCache::CFFMIBCache(ICommonServices& services, IParameters& parameters, IFFCommunication& communication)
+    : m_parameters(parameters),
+      m_communication(communication),
+      m_memory(services, u"ManagementInformationBaseParameters", true) {
+    for (const CManagementRecord record : ManagementTables::RECORDS) {
+        for (const CManagementField& field : record)
+            CreateParameter(field, services);
+    }
+    m_parameters.AddVirtualMemory(m_memory, DATA_SET_MANAGEMENT);
+}
+
+CFFMIBCache::~CFFMIBCache() {
+    m_parameters.RemoveVirtualMemory(DATA_SET_MANAGEMENT);
+}
+
+void CFFMIBCache::CreateParameter(const CManagementField& field, ICommonServices& services) {
+    CFFParameterFactory factory(m_memory, &services);
+    const _bstr_t name = field.attribute == nullptr ? field.element : nullptr;
+    switch (field.type) {
+        case TYPE_BOOLEAN:
+            factory.CreateFmsBooleanParameter(field.id, name);
+            break;
+        case TYPE_FF_TIME_VALUE:
+            factory.CreateTimeValueParameter(field.id, name);
+            break;
+        case TYPE_OCTET_STRING:
+        case TYPE_BIT_STRING:
+        case TYPE_FF_VISIBLE_STRING:
+            factory.CreateStringParameter(field.id, name, field.type, field.length);
+            break;
+        case TYPE_FF_VALUE_ARRAY:
+            factory.CreateStringParameter(field.id - 1u, {}, TYPE_OCTET_STRING, field.length);
+            factory.CreateValueArrayParameter(field.id, name, field.id - 1u, ARRAY_ELEMENTS);
+            break;
+        default:
+            factory.CreateNumericParameter(field.id, name, field.type);
+    }
+}
+
+std::vector<_bstr_t> CFFMIBCache::Load(CManagementRecord record, std::uint32_t index) {
+    // Behind the last index the count would begin at other objects.
+    if (index == 0 || index > 0xFFFF)
+        throw CBaseException(CLocation("CFFMIBCache::Load"), ERROR_INVALID_FUNCTION_ARGUMENT,
+                             CConversions::to_string(index));
+    return Store(record, ReadObject(record, static_cast<std::uint16_t>(index)));
+}
+
+CFFMIBCache::Bytes CFFMIBCache::ReadObject(CManagementRecord record, std::uint16_t index) {
+    const CManagementField& field = record.front();
+    // The elements of a long array do not fit into one answer.
+    if (field.type != TYPE_FF_VALUE_ARRAY || field.length == 1)
+        return m_communication.FMSReadFromMIB(index);
+    Bytes object;
+    for (std::uint8_t subindex = 1; subindex <= ARRAY_ELEMENTS; ++subindex) {
+        const Bytes element = m_communication.FMSReadFromMIB(index, subindex);
+        if (element.size() < field.length)
+            break;
+        object.insert(object.end(), element.begin(), element.begin() + field.length);
+    }
+    return object;
+}
+
+std::vector<_bstr_t> CFFMIBCache::Store(CManagementRecord record, const Bytes& object) {
+    std::vector<_bstr_t> texts;
+    bool isMissing = false;
+    Span rest = object;
+    CAutoLock lock(&m_memory.GetLock());
+    for (const CManagementField& field : record) {
+        const std::size_t size = GetSize(field);
+        isMissing = isMissing || rest.size() < size;
+        const Bytes none(size);
+        const Span bytes = isMissing ? Span(none) : rest.first(size == 0 ? rest.size() : size);
+        if (field.id != 0)
+            StoreValue(field, bytes);
+        if (isMissing)
+            continue;
+        texts.push_back(Format(field, field.id != 0 ? Span(GetValue(field)) : bytes));
+        rest = rest.subspan(bytes.size());
+    }
+    return texts;
+}
+
+void CFFMIBCache::StoreValue(const CManagementField& field, Span bytes) {
+    Bytes value(bytes.begin(), bytes.end());
+    if (!m_memory.GetPrimitiveParameter(field.id).KeepsByteOrder())
+        std::ranges::reverse(value);
+    m_memory.StoreRawValue(field.id, value);
+}
+
+CFFMIBCache::Bytes CFFMIBCache::GetValue(const CManagementField& field) {
+    const CPrimitiveParameter& parameter = m_memory.GetPrimitiveParameter(field.id);
+    Bytes value = parameter.GetRawValue();
+    if (!parameter.KeepsByteOrder())
+        std::ranges::reverse(value);
+    return value;
+}
+
+std::uint32_t CFFMIBCache::GetNumber(std::uint8_t id) {
+    return m_memory.GetNumericParameter(id).GetValueWrapper().GetUInt32();
+}
+
+std::vector<std::uint16_t> CFFMIBCache::LoadWireStatisticsIndexes(std::uint8_t channels) {
+    const CLocation here("CFFMIBCache::LoadWireStatisticsIndexes");
+    const CFmsGetOdResponse description = m_communication.FMSGetOd({.vfdTag = MANAGEMENT_VFD});
+    const CManagementRecord record = ManagementTables::DICTIONARY_DESCRIPTION;
+    if (Store(record, CConversions::to_byte_array(description.bytes)).size() < record.size())
+        throw CBaseException(here, ERROR_DEVICE_MODEL, description.bytes);
+    const Bytes directory = m_communication.FMSReadFromMIB(
+        static_cast<std::uint16_t>(GetNumber(ManagementTables::FIRST_DIRECTORY) + 1));
+
+    std::vector<std::uint16_t> indexes;
+    for (std::size_t channel = 1; channel <= channels; ++channel) {
+        const std::size_t position = 22 + 2 * channel;
+        if (directory.size() < position + 2)
+            throw CBaseException(here, ERROR_DEVICE_MODEL, ToDigits(directory));
+        indexes.push_back(static_cast<std::uint16_t>(ToNumber(Span(directory).subspan(position, 2))));
+    }
+    return indexes;
+}
