@@ -53,13 +53,6 @@ _bstr_t ToLowerCaseDigits(Span bytes) {
     return digits;
 }
 
-// A document with control characters could not be read again.
-_bstr_t ToText(Span bytes) {
-    std::u16string text(bytes.begin(), std::ranges::find(bytes, 0));
-    std::erase_if(text, [](OLECHAR character) { return character < u' ' || character == 0x7F; });
-    return text;
-}
-
 _bstr_t Format(const CManagementField& field, Span bytes) {
     if (field.isVersion)
         return ToLowerCaseDigits(bytes);
@@ -75,7 +68,7 @@ _bstr_t Format(const CManagementField& field, Span bytes) {
         case TYPE_FF_TIME_VALUE:
             return ToLowerCaseDigits(bytes);
         case TYPE_FF_VISIBLE_STRING:
-            return ToText(bytes);
+            return std::u16string(bytes.begin(), std::ranges::find(bytes, 0));
         default:
             return ToDigits(bytes);
     }

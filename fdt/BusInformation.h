@@ -1,6 +1,7 @@
 // How a device is reached on its bus: the BusInformation element of a parameter document.
 #pragma once
 
+#include <atomic>
 #include <initializer_list>
 #include <map>
 #include <memory>
@@ -32,7 +33,7 @@ protected:
     void SetModified() { m_isModified = true; }
 
 private:
-    bool m_isModified = true;
+    std::atomic<bool> m_isModified = true;
 };
 
 // Bus information that is a single element with attributes and access rights.

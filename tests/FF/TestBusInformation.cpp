@@ -1,5 +1,8 @@
 // The bus-management document, built over the installed capabilities file.
 #include "FF/BusInfoBuilder.h"
+
+#include <thread>
+
 #include "FF/CffExtractor.h"
 #include "FF/FFMIBCache.h"
 #include "foundation/XMLUtilities.h"
@@ -144,6 +147,22 @@ TEST_F(BusInformation, TakesOverOnlyDocumentsWithAPlaceOnThisBus) {
     m_builder.SetNodeAddress(0);
     EXPECT_TRUE(clone->IsEqual(other));
     EXPECT_EQ(m_builder.GetThisNode(), 0);
+}
+
+using BusInformationThreads = BusInformation;
+
+TEST_F(BusInformationThreads, CanBeReadAndChangedWhileItIsBuilt) {
+    std::thread worker([&] {
+        for (int i = 0; i < 5; ++i)
+            Build(true);
+    });
+    for (std::uint32_t address = 16; address < 36; ++address) {
+        m_builder.SetNodeAddress(address);
+        EXPECT_EQ(m_builder.GetNodeId(), address);
+    }
+    worker.join();
+    EXPECT_TRUE(Build(true));
+    EXPECT_EQ(CheckDocument(), "");
 }
 
 TEST_F(BusInformation, KeepsManagementRecordsAsADataSet) {
