@@ -7,6 +7,7 @@
 #include "FF/CommunicationProvider.h"
 #include "FF/FFRecords.h"
 #include "foundation/Exception.h"
+#include "platform/ThreadSupport.h"
 
 // One thread at a time talks to the device: each operation waits until the others are done, and opens the
 // channel and the connection that it needs. Whatever keeps an answer from coming is thrown; a refusal of the
@@ -15,8 +16,7 @@ class CFFH1AccessSynchron {
 public:
     static constexpr DWORD TIMEOUT = 15000;
 
-    explicit CFFH1AccessSynchron(CCommunicationProvider& provider);
-    ~CFFH1AccessSynchron();
+    explicit CFFH1AccessSynchron(CCommunicationProvider& provider) : m_provider(provider) {}
     CFFH1AccessSynchron(const CFFH1AccessSynchron&) = delete;
     CFFH1AccessSynchron& operator=(const CFFH1AccessSynchron&) = delete;
 
@@ -29,6 +29,8 @@ public:
     bool IsConnected() { return m_provider.IsOnline(); }
     void Connect();
     void Disconnect();
+    // Closes the connection to one virtual field device; the next request to it opens another.
+    void FMSAbort(const _bstr_t& vfdTag, const CFmsAbortReason& reason = {});
     // Waits for nobody; never throws.
     void Abort(bool report);
     // The lower one of the installed schema and of what the frame's component supports.
@@ -60,14 +62,35 @@ private:
         std::uint16_t nodeId;
     };
 
+    // Runs the service for the owner of the device.
+    template <class Service>
+    auto Serve(const CLocation& here, Service&& service);
+    template <class Service>
+    _bstr_t ServeRaw(const CLocation& here, Service&& service);
+
     CDataLinkAddress GetDeviceAddress() const;
     _bstr_t GetChannel();  // its reference; opened when it is not
-    const _bstr_t& EnsureFmsConnection(const _bstr_t& vfdTag);
-    _bstr_t FMSInitiate(const _bstr_t& vfdTag);
-    void FMSAbort(const _bstr_t& vfdTag);
+    _bstr_t Request(const _bstr_t& document) { return m_provider.TransactionRequest(document, TIMEOUT); }
+
+    _bstr_t Identify(const CDataLinkAddress& address);
+    _bstr_t FindTag(const CSmQuery& query);
+    template <class Query>
+    CSmAnswer<typename Query::Reply> ReadTag(const CLocation& here, const Query& query);
+
+    // Sends the document that is made for the connection to the virtual field device.
+    template <class MakeDocument>
+    _bstr_t RequestFms(const _bstr_t& vfdTag, MakeDocument&& makeDocument);
+    template <class Response, class MakeDocument>
+    CFmsAnswer<Response> ReadFms(const CLocation& here, const _bstr_t& vfdTag, MakeDocument&& makeDocument);
+
+    // The reference of the connection.
+    _bstr_t EnsureFmsConnection(const _bstr_t& vfdTag);
+    _bstr_t FMSInitiate(const _bstr_t& vfdTag, const CDataLinkAddress& address);
+    _bstr_t GetPdTag(const CDataLinkAddress& address);
+    void CloseFmsConnection(const _bstr_t& vfdTag, const CFmsAbortReason& reason);
 
     CCommunicationProvider& m_provider;
-    Threading::CMutex m_ownership;
+    const HandleOwner m_ownership{CreateMutexW(false)};
     std::atomic<std::uint16_t> m_deviceNodeId = 0;
     std::map<_bstr_t, FmsConnectKind> m_connectKinds;
     std::map<_bstr_t, CFmsConnection> m_connections;  // by tag; only for the owner

@@ -30,6 +30,11 @@ public:
     _bstr_t GetLastErrorText() override;
 
 private:
+    bool CheckIdentity();
+    CFmsAnswer<CFmsReadResponse> ReadResourceBlock(std::uint32_t offset);
+    void ReportMismatch(const CDeviceIdentity& connected);
+    void SetLastErrorText(const _bstr_t& text);
+
     CFFH1AccessSynchron& m_access;
     IDTMNotification& m_notification;
     ICommonServices& m_services;
