@@ -89,12 +89,6 @@ private:
 
 thread_local const CUnitReading* CUnitReading::s_innermost = nullptr;
 
-bool IsWritable(const CPrimitiveParameter& parameter) {
-    const std::int32_t handling = parameter.GetHandling();
-    return handling == HANDLING_WRITE || handling == HANDLING_READ_WRITE ||
-           parameter.HasOpenBreakoutSetting();
-}
-
 }  // namespace
 
 void CCommunicationService::ReadParameter(std::uint32_t id) {
@@ -126,11 +120,13 @@ void CCommunicationService::WriteParameter(std::uint32_t id, bool readRelated) {
             return;
         }
         const CPrimitiveParameter& parameter = memory.GetPrimitiveParameter(id);
-        if (!parameter.IsVisible() || !IsWritable(parameter))
+        if (!parameter.IsVisible() || !parameter.IsWritable())
             return;
         ExecuteWriteCommand(GetCommandIdentifierForWriting(id));
+        // The device has taken the value, whatever becomes of these; each failed read is reported as one.
         if (readRelated)
-            ReadRelatedParameters(parameter);
+            LogFailure("CCommunicationService::WriteParameter", {},
+                       [&] { ReadRelatedParameters(parameter); });
     });
     if (error.IsSet())
         ReportTransferError(id, false, error);

@@ -36,6 +36,9 @@ public:
 
     std::int32_t GetHandling() const { return m_handling; }
     bool IsReadable() const { return m_handling == HANDLING_READ || m_handling == HANDLING_READ_WRITE; }
+    bool IsWritable() const {
+        return m_handling == HANDLING_WRITE || m_handling == HANDLING_READ_WRITE || m_hasOpenBreakoutSetting;
+    }
     void SetHandling(std::int32_t handling) { ChangeAttribute(m_handling, handling); }
     bool IsVisible() const { return m_isVisible; }
     void SetVisible(bool visible) { ChangeAttribute(m_isVisible, visible); }

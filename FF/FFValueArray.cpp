@@ -109,30 +109,41 @@ void CFFValueArray::SetElement(std::uint32_t index, std::span<const std::uint8_t
     m_descriptions[index] = description;
 }
 
+void CFFValueArray::StoreElement(std::uint32_t index, std::span<const std::uint8_t> element) {
+    CAutoLock lock(&m_memory.GetLock());
+    const std::uint32_t size = GetArray().GetSize(CheckIndex(index));
+    if (element.size() != size)
+        throw std::range_error("Bytes of another element");
+    std::vector<std::uint8_t> value = GetRawValue();
+    std::ranges::copy(element, value.begin() + std::ptrdiff_t{index} * size);
+    GetArray().RestoreValues(value);
+    UpdateElementParameter(index, element);
+}
+
 void CFFValueArray::SetRawValue(std::span<const std::uint8_t> bytes) {
     GetArray().SetRawData(bytes);
+    const std::uint32_t size = GetArray().GetSize(0);
+    for (std::uint32_t i = 0; i < GetElementCount(); ++i)
+        UpdateElementParameter(i, bytes.subspan(std::size_t{i} * size, size));
+}
+
+void CFFValueArray::UpdateElementParameter(std::uint32_t index, std::span<const std::uint8_t> element) {
     // The parameters of the elements follow the array. An element parameter in front of it is only a pattern
     // for the size, and the identifiers behind that belong to others.
     if (m_elementParameterId <= GetId())
         return;
-
-    const std::int64_t now = GetCurrentTimeStamp();
-    const std::uint32_t size = GetArray().GetSize(0);
-    for (std::uint32_t i = 0; i < GetElementCount(); ++i) {
-        const std::uint32_t id = m_elementParameterId + i;
-        const auto parameter = dynamic_cast<CPrimitiveParameter*>(m_memory.FindParameter(id));
-        if (parameter == nullptr || parameter->GetRawSize() != size)
-            continue;
-        const auto element = bytes.subspan(std::size_t{i} * size, size);
-        std::vector<std::uint8_t> value(element.begin(), element.end());
-        if (!parameter->KeepsByteOrder())
-            std::ranges::reverse(value);
-        parameter->GetValueWrapper().SetRawData(value);
-        parameter->SetUpToDate(true);
-        parameter->SetValueState(VALUE_RECEIVED);
-        parameter->SetTimeStamp(now);
-        m_memory.NotifyParameterChanged(NOTICE_VALUE_RECEIVED, id);
-    }
+    const std::uint32_t id = m_elementParameterId + index;
+    const auto parameter = dynamic_cast<CPrimitiveParameter*>(m_memory.FindParameter(id));
+    if (parameter == nullptr || parameter->GetRawSize() != element.size())
+        return;
+    std::vector<std::uint8_t> value(element.begin(), element.end());
+    if (!parameter->KeepsByteOrder())
+        std::ranges::reverse(value);
+    parameter->GetValueWrapper().SetRawData(value);
+    parameter->SetUpToDate(true);
+    parameter->SetValueState(VALUE_RECEIVED);
+    parameter->SetTimeStamp(GetCurrentTimeStamp());
+    m_memory.NotifyParameterChanged(NOTICE_VALUE_RECEIVED, id);
 }
 
 bool CFFValueArray::SetFromEngineeringValue(const _bstr_t& text, _bstr_t& error) {

@@ -39,6 +39,9 @@ public:
     const _bstr_t& GetElementDescription(std::uint32_t index) const;
     void SetElement(std::uint32_t index, std::span<const std::uint8_t> bytes, const _bstr_t& description);
 
+    // What the device has taken for one element. Edits of the others stay edits.
+    void StoreElement(std::uint32_t index, std::span<const std::uint8_t> element);
+
     void SetRawValue(std::span<const std::uint8_t> bytes) override;
     void ApplyDefaultValue() override {}
     _bstr_t GetEngineeringValue() override { return GetValueWrapper().GetValueAsText(); }
@@ -50,6 +53,7 @@ private:
         return static_cast<CFFValueArrayValueWrapper&>(GetValueWrapper());
     }
     std::uint16_t CheckIndex(std::uint32_t index) const;
+    void UpdateElementParameter(std::uint32_t index, std::span<const std::uint8_t> element);
 
     const std::uint32_t m_elementParameterId;
     std::vector<_bstr_t> m_descriptions;

@@ -52,6 +52,7 @@ struct CommandRequest {
     _bstr_t secondText{};         // the method's argument
     _bstr_t requestKey{};         // by which a user control can take it back
     std::shared_ptr<CTransfer> transfer{};
-    // Somebody waits for what the worker writes here, see CAwaitedAnswer.
+    // Somebody waits for what the worker writes here, see CAwaitedAnswer: a document, or "1" when all edits
+    // have reached the device.
     std::shared_ptr<_bstr_t> answer{};
 };

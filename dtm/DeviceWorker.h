@@ -1,6 +1,8 @@
 // The thread that does all device work of one DTM, one request after the other.
 #pragma once
 
+#include <chrono>
+
 #include "dtm/CommandRequest.h"
 #include "foundation/WorkerQueue.h"
 
@@ -50,8 +52,14 @@ public:
             const std::scoped_lock guard(m_lock);
             ++m_closings;
         }
+        m_closed.notify_all();
         m_queue.Flush([](const CommandRequest&) { return true; });
         m_queue.Stop(pumpMessages, hurry);
+    }
+    // On that thread: lets the time pass, or less when somebody closes the worker.
+    void Rest(std::uint32_t milliseconds) {
+        std::unique_lock guard(m_lock);
+        m_closed.wait_for(guard, std::chrono::milliseconds(milliseconds), [this] { return m_closings != 0; });
     }
     void Open() {
         const std::scoped_lock guard(m_lock);
@@ -76,6 +84,7 @@ public:
 private:
     const Queue::Handler m_handler;
     std::mutex m_lock;  // from the question whether the worker is closed to the post
+    std::condition_variable m_closed;
     int m_closings = 0;
     Queue m_queue;
 };

@@ -8,6 +8,7 @@
 #include "dtm/IModelServices.h"
 
 class CFFDeviceModel;
+class IFFCommunication;
 
 class COnlineView {
 public:
@@ -20,8 +21,10 @@ private:
     struct Request {
         std::int32_t kind;
         void (COnlineView::*handle)(const _bstr_t& text);
+        bool isAwaited;  // a page waits for the answer, also for that of a failure
     };
     static std::span<const Request> GetRequests();
+    IFFCommunication& GetDevice();
 
     void HandleSmIdentifyRequest(const _bstr_t& text);
     void HandleSmFindTagRequest(const _bstr_t& text);

@@ -19,7 +19,7 @@ public:
     bool WriteModifiedParameters();
 
 private:
-    void Write(CPrimitiveParameter& parameter);
+    void Write(CPrimitiveParameter& parameter, bool readRelated);
 
     IDeviceModel& m_model;
     IDTMStatus& m_status;

@@ -1,0 +1,117 @@
+#include "dtm/OnlineView.h"
+
+#include <algorithm>
+
+#include "FF/FFDeviceModel.h"
+#include "FF/FFValueArray.h"
+#include "foundation/CatchLadder.h"
+#include "foundation/Conversions.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+
+namespace {
+
+XMLDocumentPtr Load(const _bstr_t& text) {
+    return GetXMLLoader().LoadFromString(text, true, g_nullNamespaceManager);
+}
+
+std::optional<CSmQuery> ReadQuery(const XMLDocumentPtr& document) {
+    const auto read = [](const XMLNodePtr& query, const OLECHAR* attribute) {
+        return CXMLUtilities::GetAttributeValue(query, {}, attribute);
+    };
+    if (const XMLNodePtr device = document->selectSingleNode(u"//SmQueryPhysicalDevice"))
+        return CSmQueryPhysicalDevice{read(device, u"tag")};
+    if (const XMLNodePtr vfd = document->selectSingleNode(u"//SmQueryVFD"))
+        return CSmQueryVFD{read(vfd, u"tag"), read(vfd, u"vfdtag")};
+    const XMLNodePtr block = document->selectSingleNode(u"//SmQueryFB");
+    if (!block)
+        return std::nullopt;
+    CSmQueryFB query{read(block, u"tag")};
+    if (CXMLUtilities::HasNode(block, u"./@elementID"))
+        query.elementId = CConversions::to_uint(read(block, u"elementID"));
+    return query;
+}
+
+}  // namespace
+
+std::span<const COnlineView::Request> COnlineView::GetRequests() {
+    static constexpr Request requests[] = {
+        {EDIT_SM_IDENTIFY, &COnlineView::HandleSmIdentifyRequest, true},
+        {EDIT_SM_FIND_TAG, &COnlineView::HandleSmFindTagRequest, true},
+        {EDIT_FMS_STATUS, &COnlineView::HandleFmsStatusRequest, true},
+        {EDIT_FMS_GET_OD, &COnlineView::HandleFmsGetOdRequest, true},
+        {EDIT_FMS_IDENTIFY, &COnlineView::HandleFmsIdentifyRequest, true},
+        {EDIT_READ_VIEW, &COnlineView::HandleReadViewRequest, false},
+        {EDIT_WRITE_ARRAY_ELEMENT, &COnlineView::HandleWriteSingleArrayElementRequest, false},
+    };
+    return requests;
+}
+
+void COnlineView::HandleRequest(std::int32_t kind, const _bstr_t& text) {
+    const std::span<const Request> requests = GetRequests();
+    const auto request = std::ranges::find(requests, kind, &Request::kind);
+    if (request == requests.end())
+        return;
+    const auto endWait = [&](const CBaseException&) {
+        if (request->isAwaited)
+            m_pages.NotifyAll(NOTICE_FF_ERROR, {});
+    };
+    WithReport("COnlineView::HandleRequest", endWait, [&] { (this->*request->handle)(text); });
+}
+
+IFFCommunication& COnlineView::GetDevice() {
+    return RequireService("COnlineView::GetDevice", m_model.GetFFCommunication());
+}
+
+void COnlineView::HandleSmIdentifyRequest(const _bstr_t&) {
+    GetDevice().SMIdentifyRaw();
+}
+
+void COnlineView::HandleSmFindTagRequest(const _bstr_t& text) {
+    if (const std::optional<CSmQuery> query = ReadQuery(Load(text)))
+        GetDevice().SMFindTagRaw(*query);
+}
+
+void COnlineView::HandleFmsStatusRequest(const _bstr_t& text) {
+    GetDevice().FMSStatusRaw(text);
+}
+
+void COnlineView::HandleFmsGetOdRequest(const _bstr_t& text) {
+    const XMLDocumentPtr document = Load(text);
+    const auto read = [&](const OLECHAR* attribute) {
+        return CXMLUtilities::GetAttributeValue(document, u"/FmsGetOdRequest", attribute);
+    };
+    GetDevice().FMSGetOdRaw({.vfdTag = read(u"vfdTag"),
+                             .index = CConversions::to_ushort(read(u"index")),
+                             .allAttributes = CConversions::to_bool(read(u"allAttribute")),
+                             .startFlag = CConversions::to_bool(read(u"bStartFlag"))});
+}
+
+void COnlineView::HandleFmsIdentifyRequest(const _bstr_t& text) {
+    GetDevice().FMSIdentifyRaw(text);
+}
+
+void COnlineView::HandleReadViewRequest(const _bstr_t& text) {
+    RequireService("COnlineView::HandleReadViewRequest", m_model.GetViewService()).ReadViewFromDevice(text);
+}
+
+// Writes what is entered for the element; the rest of the array stays as it is in the device.
+void COnlineView::HandleWriteSingleArrayElementRequest(const _bstr_t& text) {
+    const CLocation here("COnlineView::HandleWriteSingleArrayElementRequest");
+    const XMLDocumentPtr document = Load(text);
+    const auto read = [&](const OLECHAR* attribute) {
+        return CXMLUtilities::GetAttributeValue(document, u"/WriteSingleArrayElement", attribute, true);
+    };
+    const std::uint32_t arrayId = CConversions::to_uint(read(u"arrayID"));
+    const std::uint16_t index = CConversions::to_ushort(read(u"elementIndex"));
+
+    IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
+    auto* const array = dynamic_cast<CFFValueArray*>(&online.GetPrimitiveParameter(arrayId));
+    if (array == nullptr || !array->IsVisible() || !array->IsWritable())
+        throw CBaseException(here, ERROR_INVALID_FUNCTION_ARGUMENT, text);
+    const _bstr_t element = array->GetElement(index);
+    GetDevice().WriteArrayElement(
+        RequireService(here, m_model.GetCommunicationService()).GetCommandIdentifierForWriting(arrayId),
+        index, element);
+    array->StoreElement(index, CConversions::to_byte_array(element));
+}

@@ -1,0 +1,82 @@
+#include "dtm/OnlineWriter.h"
+
+#include "tests/support/ExpectError.h"
+#include "tests/support/TestDtm.h"
+#include "tests/support/TestServices.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+class OnlineWriter : public testing::Test {
+protected:
+    void Edit(std::uint32_t id, const _bstr_t& text) {
+        _bstr_t error;
+        ASSERT_TRUE(model.Online(id).SetFromEngineeringValue(text, error)) << error;
+    }
+    bool IsEdited(std::uint32_t id) { return !model.Online(id).GetValueWrapper().EqualsWorkingCopy(); }
+    Texts TakeProgress() {
+        Texts notices = model.userInterfaces.Take();
+        std::erase_if(notices, [](const std::string& notice) { return !notice.starts_with("all 200"); });
+        return notices;
+    }
+
+    TestDeviceModel model;
+    TestServices services{model};
+    TestStatus status;
+    COnlineWriter writer{services, status, model.userInterfaces};
+};
+
+}  // namespace
+
+TEST_F(OnlineWriter, AnEditBecomesTheValueWhenTheDeviceHasTakenIt) {
+    for (const std::uint32_t id : {POSITION, RUNNING_TIME, SLOPE})
+        Edit(id, u"42");
+    writer.WriteParameter(RUNNING_TIME);
+    EXPECT_EQ(model.device.TakeAccesses(), Texts{"write 11 002A"});
+    EXPECT_EQ(status.GetDataSetState(), DataSetState::ValidModified);
+    EXPECT_FALSE(IsEdited(RUNNING_TIME));
+    EXPECT_TRUE(IsEdited(POSITION) && IsEdited(SLOPE));
+}
+
+TEST_F(OnlineWriter, ARefusedValueStaysAnEdit) {
+    const struct {
+        DeviceAnswer answer;
+        ErrorCode code;
+        bool isValueKnown;  // without an answer the device may have taken it
+    } cases[] = {{ANSWER_REFUSED, ERROR_DEVICE_MODEL, true}, {ANSWER_SILENT, ERROR_TIMEOUT, false}};
+    Edit(POSITION, u"42");
+    for (const auto& each : cases) {
+        model.device.SetAnswer(GetObjectIndex(POSITION), each.answer);
+        EXPECT_ERROR(writer.WriteParameter(POSITION), each.code, u"");
+        EXPECT_EQ(model.Online(POSITION).GetRawValue(), std::vector<std::uint8_t>{0});
+        EXPECT_EQ(model.Online(POSITION).GetEngineeringValue(), u"42");
+        EXPECT_EQ(model.Online(POSITION).IsUpToDate(), each.isValueKnown);
+        EXPECT_EQ(status.GetDataSetState(), DataSetState::Default);
+    }
+}
+
+// Values in a new unit are read again after the write; the device has taken the unit also when that fails.
+TEST_F(OnlineWriter, AWriteIsDoneBeforeOtherValuesAreReadAgain) {
+    Edit(TORQUE_UNIT, u"2");
+    model.device.SetAnswer(GetObjectIndex(TORQUE), ANSWER_SILENT);
+    writer.WriteParameter(TORQUE_UNIT);
+    EXPECT_FALSE(IsEdited(TORQUE_UNIT));
+    EXPECT_FALSE(model.Online(TORQUE).IsUpToDate());
+}
+
+TEST_F(OnlineWriter, WritesAllEditsAndTellsHowFarItIs) {
+    for (const std::uint32_t id : {POSITION, RUNNING_TIME, SLOPE, HIDDEN_VALUE})
+        Edit(id, u"42");
+    Edit(LOCAL_NOTE, u"note");
+    model.device.SetAnswer(GetObjectIndex(RUNNING_TIME), ANSWER_REFUSED);
+    EXPECT_FALSE(writer.WriteModifiedParameters());
+    EXPECT_EQ(model.device.TakeAccesses(), (Texts{"write 10 2A", "write 11 002A", "write 15 002A"}));
+    EXPECT_EQ(TakeProgress(), (Texts{"all 2000 3", "all 2001 1", "all 2001 3", "all 2002 "}));
+    EXPECT_EQ(model.online.GetModifiedParameters(), std::vector<std::uint32_t>{RUNNING_TIME});
+
+    model.device.SetAnswer(GetObjectIndex(RUNNING_TIME), ANSWER_NORMAL);
+    EXPECT_TRUE(writer.WriteModifiedParameters());
+    EXPECT_TRUE(writer.WriteModifiedParameters());
+    EXPECT_EQ(TakeProgress(), (Texts{"all 2000 1", "all 2001 1", "all 2002 ", "all 2000 0", "all 2002 "}));
+}
