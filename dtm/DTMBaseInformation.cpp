@@ -45,6 +45,8 @@ bool CDTMBase::TakeParameters(const CLocation& here, const _bstr_t& text, std::o
     parameters.Initialize(text);
     if (!lock.emplace(GetPersistenceManager()))
         return false;
+    if (!GetPersistenceManager().HoldsLock())
+        throw CBaseException(here, ERROR_DATASET_CANNOT_BE_LOCKED);
     GetXMLLoader().CheckNamespace(GetXMLLoader().LoadFromString(text, true, g_fdtCommonNamespaceManager),
                                   u"x-schema:DTMParameterSchema.xml");
     if (Callback_SetParameterDocument(parameters)) {

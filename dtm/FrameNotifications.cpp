@@ -103,7 +103,7 @@ bool CDTMBaseImpl::StoreTransferredData(const CLocation& here) {
         SetIsModifiedInDevice(false);
         SetDataSetState(DataSetState::AllDataLoaded);
         m_persistenceManager.Publish(true, false);
-        return true;
+        return m_persistenceManager.HoldsLock();
     });
 }
 

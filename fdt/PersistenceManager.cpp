@@ -108,11 +108,15 @@ void CPersistenceManager::SetLockedExternally(bool locked) {
     m_isLockedExternally = locked;
 }
 
+bool CPersistenceManager::HoldsLock() {
+    const CScopedLock guard(&m_dataSetLock);
+    return m_lockCount != 0 && !m_isLockedExternally;
+}
+
 void CPersistenceManager::Publish(bool requestSave, bool force) {
     {
         const CScopedLock guard(&m_dataSetLock);
-        const bool holdsLock = m_lockCount != 0 && !m_isLockedExternally;
-        if (requestSave && !holdsLock) {
+        if (requestSave && !HoldsLock()) {
             GetLogger().Log(LOG_LEVEL_ERROR, m_status.GetTag(), CLocation("CPersistenceManager::Publish"),
                             u"Publish was called without having a lock!", {});
             return;

@@ -46,6 +46,8 @@ public:
     bool LockDataSet();
     void UnlockDataSet();
     void SetLockedExternally(bool locked);
+    // False also while somebody else has the data set locked: nothing is published then.
+    bool HoldsLock();
     // Gives a lock that is still held back to the frame, saved or not: for a DTM that goes.
     void GiveBackLock();
 

@@ -78,7 +78,7 @@ void ReopenDevice(CProject& project, const _bstr_t& schemas) {
 }
 
 void Run(const _bstr_t& projectFile, const _bstr_t& fdtVersion) {
-    for (const OLECHAR* library : {u"Wexmoor.dll", u"Torvalink.dll"})
+    for (const OLECHAR* library : {u"Fdt100.dll", u"Brindleway.dll", u"Wexmoor.dll", u"Torvalink.dll"})
         RegisterLibrary(library);
     ThrowIfFailed(RegisterUserControls());
     const _bstr_t schemas = ProgramFolder() + u"schemas\\Fdt" + fdtVersion;

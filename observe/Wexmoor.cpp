@@ -1,7 +1,6 @@
 // The observe library: it serves no class, and only brings the type library of the observe access.
+#include "companions/TypeLibraryServer.h"
 #include "observe/IObserveUIAccess.h"
-#include "platform/ComObject.h"
-#include "platform/ModuleResources.h"
 
 namespace {
 
@@ -16,6 +15,8 @@ TypeLibraryDescription DescribeTypeLibrary() {
     return {LIBID_WexmoorLib, 0, u"WexmoorLib", u"Wexmoor 1.0 Type Library", {dummy, access}};
 }
 
+}  // namespace
+
 const ModuleResources resources({{u"CompanyName", u""},
                                  {u"FileDescription", u"Wexmoor Module"},
                                  {u"FileVersion", u"1, 0, 0, 1"},
@@ -26,26 +27,3 @@ const ModuleResources resources({{u"CompanyName", u""},
                                  {u"ProductVersion", u"1, 0, 0, 1"},
                                  {u"OLESelfRegister", u""}},
                                 &DescribeTypeLibrary);
-
-}  // namespace
-
-#pragma GCC visibility push(default)
-extern "C" {
-
-HRESULT DllCanUnloadNow() {
-    return CanUnloadModule();
-}
-
-HRESULT DllGetClassObject(const CLSID& clsid, const IID& iid, void** factory) {
-    return GetServedClassObject({}, clsid, iid, factory);
-}
-
-HRESULT DllRegisterServer() {
-    return RegisterOwnTypeLib(&resources);
-}
-
-HRESULT DllUnregisterServer() {
-    return UnRegisterOwnTypeLib(&resources);
-}
-}
-#pragma GCC visibility pop

@@ -110,6 +110,12 @@ TEST_F(FrameNotifications, StoreATransferBeforeTheyReportIt) {
     dtm.SignalDownloadFinished(u"ID", true);
     EXPECT_EQ(frame.TakeCalls(), Texts{"IDtmEvents::OnDownloadFinished(ID, no)"});
     EXPECT_EQ(TakeProblems().size(), 1u);
+
+    // Somebody else has the data set: nothing can be stored.
+    value.isBroken = false;
+    dtm.GetPersistenceManager().SetLockedExternally(true);
+    dtm.SignalUploadFinished(u"ID", true);
+    EXPECT_EQ(frame.TakeCalls(), Texts{"IDtmEvents::OnUploadFinished(ID, no)"});
 }
 
 TEST_F(FrameNotifications, GiveScanResponsesToTheInterfaceThatKnowsThem) {

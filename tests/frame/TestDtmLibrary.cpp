@@ -1,4 +1,5 @@
 // The main library seen from outside: its registration, the life of its objects, and what it refuses.
+#include "observe/IObserveUIAccess.h"
 #include "platform/Files.h"
 #include "platform/Registry.h"
 #include "tests/support/InstalledDtm.h"
@@ -44,6 +45,16 @@ private:
 class DtmLibrary : public InstalledDtm {
 protected:
     void LiveThroughWholeLife(ComPtr<IDtm> dtm);
+
+    // Clients without the interfaces' declarations find them in the registered type libraries.
+    template <class... Interfaces>
+    static void ExpectTypes(const ComPtr<IDtm>& dtm) {
+        const auto expect = [](IDispatch& object, const InterfaceDescription& description) {
+            ComPtr<ITypeInfo> info;
+            EXPECT_EQ(S_OK, object.GetTypeInfo(0, 0, info.Out())) << _bstr_t(description.name);
+        };
+        (expect(*dtm.Query<Interfaces>(), DescriptionOf<Interfaces>()), ...);
+    }
 };
 
 void DtmLibrary::LiveThroughWholeLife(ComPtr<IDtm> dtm) {
@@ -111,6 +122,27 @@ TEST_F(DtmLibrary, AnswersItsInterfacesOnly) {
     Release(dtm);
 }
 
+TEST_F(DtmLibrary, CanBeCalledByName) {
+    for (const OLECHAR* types : {u"Fdt100.dll", u"Brindleway.dll", u"Harrowgate_01.dll", u"Wexmoor.dll"})
+        ServerLibrary(GetModuleDirectory() + types).Register();
+    ComPtr<IDtm> dtm = CreateInFrame();
+    ExpectTypes<IDtm, IDtmActiveXInformation, IDTMBaseServices, IDtmInformation, IDtmParameter, IFdtEvents,
+                IDtmChannel, IDtmOnlineParameter, IDtmDocumentation, IFdtCommunicationEvents,
+                IParameterAccess, IUserInteraction, IMethodInteraction, IDtmInformation2, IObserveUIAccess>(
+        dtm);
+
+    auto information = dtm.Query<IDtmInformation>();
+    const OLECHAR* name = u"GetInformation";
+    DISPID id = 0;
+    EXPECT_EQ(S_OK, information->GetIDsOfNames(GUID_NULL, &name, 1, 0, &id));
+    DISPPARAMS none;
+    _variant_t result;
+    EXPECT_EQ(S_OK, information->Invoke(id, GUID_NULL, 0, DISPATCH_METHOD, &none, &result, nullptr, nullptr));
+    EXPECT_EQ(Ask(*information, &IDtmInformation::GetInformation).value, result.ToText());
+    information.Reset();
+    Release(dtm);
+}
+
 TEST_F(DtmLibrary, RefusesCallsOutOfState) {
     ComPtr<IDtm> dtm = CreateInFrame();
     EXPECT_FALSE(Configure(dtm, u"operator")) << "without a device type";
@@ -142,13 +174,21 @@ TEST_F(DtmLibrary, IsNotDeletedWhileAControlIsOpen) {
     Release(dtm);
 }
 
-TEST_F(DtmLibrary, ChangesNothingWhenTheFrameRefusesTheLock) {
+TEST_F(DtmLibrary, ChangesNothingWithoutTheLock) {
     ComPtr<IDtm> dtm = CreateConfigured();
     const _bstr_t before = GetParameters(dtm)->xml();
     frame.Refuse("IFdtContainer::LockDataSet");
     EXPECT_FALSE(SetTag(dtm, u"P-101"));
     EXPECT_EQ(before, GetParameters(dtm)->xml());
     frame.On("IFdtContainer::LockDataSet", [](FrameCall&) {});
+
+    // The frame has told that another user works on the device.
+    auto events = dtm.Query<IFdtEvents>();
+    EXPECT_EQ(S_OK, events->OnLockDataSet(nullptr, nullptr));
+    EXPECT_FALSE(SetTag(dtm, u"P-101"));
+    EXPECT_EQ(before, GetParameters(dtm)->xml());
+    Ask(*events, &IFdtEvents::OnUnlockDataSet, _bstr_t(), _bstr_t());
+    events.Reset();
     EXPECT_TRUE(SetTag(dtm, u"P-101"));
     Release(dtm);
 }

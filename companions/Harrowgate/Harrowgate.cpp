@@ -89,6 +89,8 @@ TypeLibraryDescription DescribeTypeLibrary() {
         u"HarrowgateLib",
         u"Harrowgate 1.0 Type Library",
         {dictionary, DescribeInterfaceType(DescriptionOf<IDTMBaseServices>(), u"Services for user controls"),
+         DescribeInterfaceType(DescriptionOf<IUserControl>(), u"A user control"),
+         DescribeInterfaceType(DescriptionOf<IUserControlNotification>(), u"Events for a user control"),
          DescribeInterfaceType(DescriptionOf<IChannelConfiguration>(), u"Setting up a channel"),
          DescribeInterfaceType(DescriptionOf<IChannelCollection>(), u"Reading the channels"),
          DescribeInterfaceType(DescriptionOf<IChannelCollectionAdministration>(), u"Keeping the channels")}};
