@@ -6,7 +6,7 @@
 #include "fdt/FdtInterfaces.h"
 #include "foundation/Threading.h"
 
-// Runs on the thread of the answers. What it throws is logged and never reaches the frame.
+// Runs on the thread of the answers. Must not throw: the caller is the frame.
 class ICommunicationEvents {
 public:
     virtual ~ICommunicationEvents() = default;
@@ -34,8 +34,10 @@ public:
 
 private:
     class CReceiver;  // shared with the callback object, which the frame may hold longer than we live
+    class CCallback;
+
+    static DWORD Run(const std::shared_ptr<CReceiver>& receiver);
 
     const std::shared_ptr<CReceiver> m_receiver;
     DWORD m_threadId = 0;
-    DWORD m_callbackCookie = 0;
 };

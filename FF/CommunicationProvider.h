@@ -9,6 +9,7 @@
 #include "FF/SchemaVersion.h"
 #include "dtm/IDTMStatus.h"
 #include "dtm/IFdtInterfaceAccess.h"
+#include "foundation/Exception.h"
 
 // Neither the lock nor anything else is held while the frame is called or the DTM's state is moved: observers
 // of the state call the frame.
@@ -42,11 +43,31 @@ public:
     void SequenceEnd(const _bstr_t& request);
 
 private:
+    class CEnding;
+    using Request = CPendingRequests::Request;
+
     void OnAbort(const _bstr_t& communicationReference) override;
     void OnConnectResponse(const _bstr_t& invokeId, const _bstr_t& parentVersion,
                            const _bstr_t& response) override;
     void OnDisconnectResponse(const _bstr_t& invokeId, const _bstr_t& response) override;
     void OnTransactionResponse(const _bstr_t& invokeId, const _bstr_t& response) override;
+
+    // Throw when the DTM may not do this now, or cannot.
+    void Verify(const CLocation& here, DTMCondition condition);
+    void RequireConnection(const CLocation& here);
+    ComPtr<IFdtCommunication> GetFrame(const CLocation& here);
+
+    // Registers the request, lets the frame have it under its id, and waits for the answer.
+    template <class Call>
+    _bstr_t Exchange(const CLocation& here, RequestKind kind, DWORD milliseconds, Call&& call);
+    void Withdraw(RequestKind kind, const _bstr_t& reason);
+    template <class Method>
+    void TellSequence(const CLocation& here, DTMCondition condition, Method method, const _bstr_t& request);
+
+    void EnterConnection(CEnding& ending, const _bstr_t& reference, const _bstr_t& parentVersion);
+    std::vector<Request> ForgetConnection();
+    void AbortConnection(const _bstr_t& reference);
+    _bstr_t DescribeFailure(std::int32_t error);
 
     IDTMStatus& m_status;
     IFdtInterfaceAccess& m_frame;
@@ -54,7 +75,8 @@ private:
     std::atomic<bool> m_dispatchMessages = false;
     CPendingRequests m_requests;
 
-    std::mutex m_lock;  // for the two below
+    std::mutex m_lock;     // for the three below
+    Request m_connecting;  // whose answer may still open a connection
     _bstr_t m_communicationReference;
     SchemaVersion m_parentFdtVersion;
 

@@ -1,7 +1,9 @@
 #include "foundation/IdGenerator.h"
 
+#include <algorithm>
 #include <atomic>
 #include <limits>
+#include <random>
 
 #include "foundation/Exception.h"
 #include "foundation/Logger.h"
@@ -22,4 +24,21 @@ std::uint32_t CIdGenerator::GetId() {
     if (current == last)
         GetLogger().Log(LOG_LEVEL_WARNING, {}, CLocation("CIdGenerator::GetId"), u"Id overflow -> 0", {});
     return next;
+}
+
+_bstr_t CIdGenerator::NewGuidString() {
+    constexpr std::size_t groupEnds[] = {8, 13, 18, 23};
+    std::u16string text;
+    std::random_device source;
+    while (text.size() < 36) {
+        for (std::uint32_t bits = source(), digits = 0; digits < 8 && text.size() < 36;
+             ++digits, bits >>= 4) {
+            if (std::ranges::find(groupEnds, text.size()) != std::end(groupEnds))
+                text += u'-';
+            text += u"0123456789abcdef"[bits & 0xF];
+        }
+    }
+    text[14] = u'4';                   // made of random numbers
+    text[19] = u"89ab"[text[19] & 3];  // by the common rules
+    return text;
 }

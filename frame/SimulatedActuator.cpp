@@ -556,7 +556,12 @@ HRESULT CSimulatedActuator::ConnectRequest(IFdtCommunicationEvents* callback, BS
     DWORD cookie = 0;
     const HRESULT result =
         GetGlobalInterfaceTable()->RegisterInterfaceInGlobal(callback, IFdtCommunicationEvents::iid, &cookie);
-    return SUCCEEDED(result) ? m_bus->Take(invokeId, request, accepted, cookie) : result;
+    if (FAILED(result))
+        return result;
+    const HRESULT taken = m_bus->Take(invokeId, request, accepted, cookie);
+    if (taken != S_OK || *accepted == VARIANT_FALSE)
+        GetGlobalInterfaceTable()->RevokeInterfaceFromGlobal(cookie);
+    return taken;
 }
 
 HRESULT CSimulatedActuator::DisconnectRequest(BSTR invokeId, BSTR request, VARIANT_BOOL* accepted) {

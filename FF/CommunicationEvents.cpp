@@ -1,0 +1,145 @@
+#include "FF/CommunicationEvents.h"
+
+#include "foundation/CatchLadder.h"
+#include "foundation/GIT.h"
+#include "platform/ComObject.h"
+#include "platform/DispatchImpl.h"
+
+namespace {
+
+constexpr DWORD START_TIME = 10000;
+constexpr DWORD LINGERING_TIME = 10000;
+
+class Event {
+public:
+    explicit Event(bool isSet) { m_event.Create(true, isSet); }
+    ~Event() { m_event.Close(); }
+    Event(const Event&) = delete;
+    Event& operator=(const Event&) = delete;
+    Threading::CEvent* operator->() { return &m_event; }
+    bool Wait(DWORD milliseconds) { return Threading::WaitForHandle(m_event.GetHandle(), milliseconds); }
+
+private:
+    Threading::CEvent m_event;
+};
+
+}  // namespace
+
+class CCommunicationEvents::CReceiver {
+public:
+    explicit CReceiver(ICommunicationEvents& receiver) : m_receiver(&receiver) {}
+
+    template <class... Texts>
+    HRESULT Forward(void (ICommunicationEvents::*method)(const Texts&...),
+                    const std::type_identity_t<Texts>&... texts) {
+        if (ICommunicationEvents* const receiver = Enter()) {
+            (receiver->*method)(texts...);
+            Leave();
+        }
+        return S_OK;
+    }
+    void Detach() {
+        {
+            const std::scoped_lock guard(m_lock);
+            m_receiver = nullptr;
+        }
+        m_idle.Wait(INFINITE);
+    }
+
+    Event started{false};
+    Event callbackGone{false};
+    DWORD callbackCookie = 0;  // set before the start is signalled
+
+private:
+    ICommunicationEvents* Enter() {
+        const std::scoped_lock guard(m_lock);
+        if (m_receiver != nullptr && m_calls++ == 0)
+            m_idle->Reset();
+        return m_receiver;
+    }
+    void Leave() {
+        const std::scoped_lock guard(m_lock);
+        if (--m_calls == 0)
+            m_idle->Set();
+    }
+
+    std::mutex m_lock;
+    ICommunicationEvents* m_receiver;
+    int m_calls = 0;  // one may come while another waits for the frame
+    Event m_idle{true};
+};
+
+// What the frame gets. It may outlive everything else.
+class CCommunicationEvents::CCallback : public ComObjectRoot,
+                                        public DispatchImpl<IFdtCommunicationEvents, LIBID_Fdt100>,
+                                        public DispatchImpl<IFdtCommunicationEvents2, LIBID_Fdt100> {
+public:
+    using Interfaces = InterfaceMap<IFdtCommunicationEvents, IFdtCommunicationEvents2,
+                                    AnsweredBy<IDispatch, IFdtCommunicationEvents>>;
+
+    explicit CCallback(std::shared_ptr<CReceiver> receiver) : m_receiver(std::move(receiver)) {}
+    ~CCallback() { m_receiver->callbackGone->Set(); }
+
+    HRESULT OnAbort(BSTR communicationReference) override {
+        return m_receiver->Forward(&ICommunicationEvents::OnAbort, _bstr_t::FromBSTR(communicationReference));
+    }
+    HRESULT OnConnectResponse(BSTR invokeId, BSTR response) override {
+        return OnConnectResponseWithVersion(invokeId, nullptr, response);
+    }
+    HRESULT OnConnectResponseWithVersion(BSTR invokeId, BSTR parentVersion, BSTR response) override {
+        return m_receiver->Forward(&ICommunicationEvents::OnConnectResponse, _bstr_t::FromBSTR(invokeId),
+                                   _bstr_t::FromBSTR(parentVersion), _bstr_t::FromBSTR(response));
+    }
+    HRESULT OnDisconnectResponse(BSTR invokeId, BSTR response) override {
+        return m_receiver->Forward(&ICommunicationEvents::OnDisconnectResponse, _bstr_t::FromBSTR(invokeId),
+                                   _bstr_t::FromBSTR(response));
+    }
+    HRESULT OnTransactionResponse(BSTR invokeId, BSTR response) override {
+        return m_receiver->Forward(&ICommunicationEvents::OnTransactionResponse, _bstr_t::FromBSTR(invokeId),
+                                   _bstr_t::FromBSTR(response));
+    }
+
+private:
+    const std::shared_ptr<CReceiver> m_receiver;
+};
+
+CCommunicationEvents::CCommunicationEvents(ICommunicationEvents& receiver)
+    : m_receiver(std::make_shared<CReceiver>(receiver)) {}
+
+CCommunicationEvents::~CCommunicationEvents() {
+    m_receiver->Detach();
+    if (m_threadId != 0)
+        PostThreadMessageW(m_threadId, WM_QUIT, 0, 0);
+}
+
+void CCommunicationEvents::Start() {
+    if (m_threadId == 0) {
+        const HANDLE thread = CreateThread([receiver = m_receiver] { return Run(receiver); }, &m_threadId);
+        CloseHandle(thread);
+    }
+    const bool isStarted = m_threadId != 0 && m_receiver->started.Wait(START_TIME);
+    if (!isStarted || m_receiver->callbackCookie == 0)
+        throw CBaseException(CLocation("CCommunicationEvents::Start"), ERROR_FAILED_TO_CREATE_THREAD);
+}
+
+ComPtr<IFdtCommunicationEvents> CCommunicationEvents::GetCallback() const {
+    return GetGIT().GetInterfaceFromGlobal<IFdtCommunicationEvents>(m_receiver->callbackCookie);
+}
+
+DWORD CCommunicationEvents::Run(const std::shared_ptr<CReceiver>& receiver) {
+    const ModuleLock module;
+    const ComScope com;
+    LogFailure(CLocation("CCommunicationEvents::Run"), {}, [&] {
+        const auto callback = MakeComObject<CCallback>(receiver);
+        receiver->callbackCookie = GetGIT().RegisterInterface(
+            static_cast<IFdtCommunicationEvents*>(callback.Get()), IFdtCommunicationEvents::iid);
+    });
+    receiver->started->Set();
+    MSG message;
+    while (GetMessageW(message))
+        DispatchMessageW(message);
+    GetGIT().RevokeInterface(receiver->callbackCookie);
+    // The frame may still hold the callback, and can only give it back to a thread that listens.
+    receiver->callbackGone.Wait(LINGERING_TIME);
+    return 0;
+}

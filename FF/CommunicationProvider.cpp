@@ -1,0 +1,377 @@
+#include "FF/CommunicationProvider.h"
+
+#include "foundation/CatchLadder.h"
+#include "foundation/CommunicationError.h"
+#include "foundation/Conversions.h"
+#include "foundation/IdGenerator.h"
+#include "foundation/Logger.h"
+#include "foundation/XMLLoader.h"
+#include "foundation/XMLUtilities.h"
+
+namespace {
+
+constexpr std::int32_t ABORT = 1;
+constexpr std::int32_t NO_CONNECTION = 2;
+// Some components give this in place of a reference when they have not connected.
+constexpr const OLECHAR* NO_REFERENCE = u"00000000-0000-0000-0000-000000000000";
+
+// The state while a request of the kind is under way, and the one before it.
+struct Course {
+    DTMState underWay;
+    DTMState before;
+};
+
+constexpr Course GetCourse(RequestKind kind) {
+    return kind == RequestKind::Connect ? Course{DTMState::GoingOnline, DTMState::CommunicationSet}
+                                        : Course{DTMState::GoingOffline, DTMState::Online};
+}
+
+void Check(const CLocation& here, HRESULT result) {
+    if (FAILED(result))
+        throw CBaseException(here, ERROR_COM_EXCEPTION, CConversions::to_string(std::int32_t{result}));
+}
+
+void Check(const CLocation& here, const ComAnswer<bool>& answer) {
+    Check(here, answer.result);
+    if (!answer.value)
+        throw CBaseException(here, ERROR_REQUEST_DENIED);
+}
+
+// Empty when the response brings no connection.
+_bstr_t ReadReference(const _bstr_t& response) {
+    CNamespaceManager namespaces;
+    namespaces.AddNamespace(u"fftypes", u"x-schema:FdtFFDataTypesSchema.xml");
+    const XMLDocumentPtr document = GetXMLLoader().LoadFromString(response, false, namespaces);
+    _bstr_t reference = CXMLUtilities::GetNodeValue(document, u"//@communicationReference");
+    if (reference.empty())
+        reference = CXMLUtilities::GetNodeValue(document, u"//@fftypes:communicationReference");
+    return reference == NO_REFERENCE ? _bstr_t() : reference;
+}
+
+bool HasCommunicationError(const _bstr_t& response) {
+    const XMLDocumentPtr document = GetXMLLoader().LoadFromString(response, false, g_nullNamespaceManager);
+    return !CXMLUtilities::GetNodeValue(document, u"//@communicationError").empty();
+}
+
+SchemaVersion ReadParentVersion(const _bstr_t& text) {
+    if (text.empty())
+        return {};
+    CNamespaceManager namespaces;
+    namespaces.AddNamespace(u"dtmInfo", u"x-schema:DTMInformationSchema.xml");
+    const XMLDocumentPtr document = GetXMLLoader().LoadFromString(text, false, namespaces);
+    const auto read = [&](const OLECHAR* name, bool mustExist) {
+        const _bstr_t number =
+            CXMLUtilities::GetAttributeValue(document, u"//dtmInfo:FDTVersion", name, mustExist);
+        return number.empty() && !mustExist ? 0 : std::int32_t{CConversions::to_ushort(number)};
+    };
+    // The first FDT versions have two numbers only.
+    return {read(u"major", true), read(u"minor", true), read(u"release", false), read(u"build", false)};
+}
+
+_bstr_t MakeAbortDocument(const _bstr_t& reference) {
+    CXMLDocumentWriter writer;
+    writer.AddElement(u"FDT");
+    writer.AddElement(u"Abort");
+    writer.SetAttribute(u"communicationReference", reference);
+    return writer.GetXML();
+}
+
+}  // namespace
+
+// Ends requests with the scope, whatever happens in it: somebody waits for each of them.
+class CCommunicationProvider::CEnding {
+public:
+    CEnding(std::vector<Request> requests, RequestEnd end, const _bstr_t& response = {})
+        : m_requests(std::move(requests)), m_end(end), m_response(response) {}
+    ~CEnding() {
+        for (const Request& request : m_requests)
+            request->End(m_end, m_response);
+    }
+    CEnding(const CEnding&) = delete;
+    CEnding& operator=(const CEnding&) = delete;
+
+    void Become(RequestEnd end) { m_end = end; }
+    bool Concerns(const Request& request) const { return m_requests.front() == request; }
+    const _bstr_t& GetResponse() const { return m_response; }
+
+private:
+    const std::vector<Request> m_requests;
+    RequestEnd m_end;
+    const _bstr_t m_response;
+};
+
+CCommunicationProvider::CCommunicationProvider(IDTMStatus& status, IFdtInterfaceAccess& frame)
+    : m_status(status), m_frame(frame) {}
+
+void CCommunicationProvider::Initialize() {
+    WithLocation(CLocation("CCommunicationProvider::Initialize"), [&] {
+        m_events.Start();
+        m_isInitialized = true;
+    });
+}
+
+void CCommunicationProvider::Shutdown() {
+    if (!m_isInitialized.exchange(false))
+        return;
+    const _bstr_t reference = GetCommunicationReference();
+    const CEnding ending(ForgetConnection(), RequestEnd::Cancelled);
+    AbortConnection(reference);
+    const DTMState state = m_status.GetState();
+    if (state == DTMState::GoingOnline || state == DTMState::Online || state == DTMState::GoingOffline)
+        LogFailure(CLocation("CCommunicationProvider::Shutdown"), m_status.GetTag(),
+                   [&] { m_status.SetState(DTMState::CommunicationSet); });
+}
+
+bool CCommunicationProvider::IsOnline() {
+    return m_isInitialized && m_status.GetState() == DTMState::Online;
+}
+
+_bstr_t CCommunicationProvider::GetCommunicationReference() {
+    const std::scoped_lock guard(m_lock);
+    return m_communicationReference;
+}
+
+SchemaVersion CCommunicationProvider::GetParentFdtVersion() {
+    const std::scoped_lock guard(m_lock);
+    return m_parentFdtVersion;
+}
+
+// ---- Requests ---------------------------------------------------------------------------------------------
+
+void CCommunicationProvider::Verify(const CLocation& here, DTMCondition condition) {
+    if (!m_isInitialized)
+        throw CBaseException(here, ERROR_NOT_INITIALIZED);
+    WithLocation(here, [&] { m_status.VerifyCondition(condition); });
+}
+
+void CCommunicationProvider::RequireConnection(const CLocation& here) {
+    if (GetCommunicationReference().empty())
+        throw CBaseException(here, ERROR_INVALID_COMMUNICATION_REFERENCE);
+}
+
+ComPtr<IFdtCommunication> CCommunicationProvider::GetFrame(const CLocation& here) {
+    const ComPtr<IFdtCommunication> frame = m_frame.GetFdtCommunication();
+    if (!frame)
+        throw CBaseException(here, ERROR_INVALID_COMMUNICATION_POINTER);
+    return frame;
+}
+
+template <class Call>
+_bstr_t CCommunicationProvider::Exchange(const CLocation& here, RequestKind kind, DWORD milliseconds,
+                                         Call&& call) {
+    const _bstr_t invokeId = CIdGenerator::NewGuidString();
+    // Before the call: the frame may answer inside it.
+    const Request request = m_requests.Add(invokeId, kind);
+    if (kind == RequestKind::Connect) {
+        const std::scoped_lock guard(m_lock);
+        m_connecting = request;
+    }
+    const CBaseException refusal = CatchFailure(here, [&] {
+        if (!m_isInitialized)  // a shutdown may just have missed this request
+            throw CBaseException(here, ERROR_NOT_INITIALIZED);
+        Check(here, call(invokeId));
+    });
+    if (refusal.IsSet()) {
+        if (m_requests.Take(invokeId, kind))
+            Withdraw(kind, DescribeFailure(NO_CONNECTION));
+        throw refusal;
+    }
+
+    bool hasEnded = request->WaitForEnd(milliseconds, m_dispatchMessages);
+    if (!hasEnded && m_requests.Take(invokeId, kind))
+        Withdraw(kind, {});
+    else if (!hasEnded)  // its answer is being handled right now
+        hasEnded = request->WaitForEnd(milliseconds, m_dispatchMessages);
+    const RequestEnd end = hasEnded ? request->GetEnd() : RequestEnd::TimeOut;
+    if (end != RequestEnd::Answered)
+        throw CBaseException(here, ERROR_NO_RESPONSE_AVAILABLE,
+                             CConversions::to_string(static_cast<std::int32_t>(end)));
+    return request->GetResponse();
+}
+
+void CCommunicationProvider::Withdraw(RequestKind kind, const _bstr_t& reason) {
+    const Course course = GetCourse(kind);
+    if (kind == RequestKind::Transaction || m_status.GetState() != course.underWay)
+        return;
+    LogFailure(CLocation("CCommunicationProvider::Withdraw"), m_status.GetTag(), [&] {
+        m_status.SetState(course.before, false, kind == RequestKind::Connect ? reason : _bstr_t());
+    });
+}
+
+_bstr_t CCommunicationProvider::ConnectRequest(const _bstr_t& protocolId, const _bstr_t& request,
+                                               DWORD milliseconds) {
+    const CLocation here("CCommunicationProvider::ConnectRequest");
+    Verify(here, DTMCondition::IFdtCommunicationConnectRequest);
+    if (!GetCommunicationReference().empty())
+        throw CBaseException(here, ERROR_ALREADY_CONNECTED);
+    const ComPtr<IFdtCommunication> frame = GetFrame(here);
+    m_status.SetState(DTMState::GoingOnline);
+    return Exchange(here, RequestKind::Connect, milliseconds, [&](const _bstr_t& invokeId) {
+        return Ask(*frame, &IFdtCommunication::ConnectRequest, m_events.GetCallback(), invokeId, protocolId,
+                   request);
+    });
+}
+
+_bstr_t CCommunicationProvider::DisconnectRequest(const _bstr_t& request, DWORD milliseconds) {
+    const CLocation here("CCommunicationProvider::DisconnectRequest");
+    Verify(here, DTMCondition::IFdtCommunicationDisconnectRequest);
+    RequireConnection(here);
+    const ComPtr<IFdtCommunication> frame = GetFrame(here);
+    m_status.SetState(DTMState::GoingOffline);
+    return Exchange(here, RequestKind::Disconnect, milliseconds, [&](const _bstr_t& invokeId) {
+        return Ask(*frame, &IFdtCommunication::DisconnectRequest, invokeId, request);
+    });
+}
+
+_bstr_t CCommunicationProvider::TransactionRequest(const _bstr_t& request, DWORD milliseconds) {
+    const CLocation here("CCommunicationProvider::TransactionRequest");
+    GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, here, u"TransactionRequest", request);
+    Verify(here, DTMCondition::IFdtCommunicationTransactionRequest);
+    RequireConnection(here);
+    const ComPtr<IFdtCommunication> frame = GetFrame(here);
+    return Exchange(here, RequestKind::Transaction, milliseconds, [&](const _bstr_t& invokeId) {
+        return Ask(*frame, &IFdtCommunication::TransactionRequest, invokeId, request);
+    });
+}
+
+void CCommunicationProvider::Abort(const _bstr_t& document, bool report) {
+    const CLocation here("CCommunicationProvider::Abort");
+    Verify(here, DTMCondition::IFdtCommunicationAbort);
+    const ComPtr<IFdtCommunication> frame = GetFrame(here);
+    const CEnding ending(ForgetConnection(), RequestEnd::Aborted);
+    Tell(*frame, &IFdtCommunication::Abort, document);
+    m_status.SetState(DTMState::CommunicationSet, false, report ? DescribeFailure(ABORT) : _bstr_t());
+}
+
+_bstr_t CCommunicationProvider::GetSupportedProtocols() {
+    const CLocation here("CCommunicationProvider::GetSupportedProtocols");
+    Verify(here, DTMCondition::IFdtCommunicationGetSupportedProtocols);
+    const auto protocols = Ask(*GetFrame(here), &IFdtCommunication::GetSupportedProtocols);
+    Check(here, protocols.result);
+    return protocols.value;
+}
+
+template <class Method>
+void CCommunicationProvider::TellSequence(const CLocation& here, DTMCondition condition, Method method,
+                                          const _bstr_t& request) {
+    Verify(here, condition);
+    RequireConnection(here);
+    Check(here, Ask(*GetFrame(here), method, request));
+}
+
+void CCommunicationProvider::SequenceBegin(const _bstr_t& request) {
+    TellSequence(CLocation("CCommunicationProvider::SequenceBegin"),
+                 DTMCondition::IFdtCommunicationSequenceBegin, &IFdtCommunication::SequenceBegin, request);
+}
+
+void CCommunicationProvider::SequenceStart(const _bstr_t& request) {
+    TellSequence(CLocation("CCommunicationProvider::SequenceStart"),
+                 DTMCondition::IFdtCommunicationSequenceStart, &IFdtCommunication::SequenceStart, request);
+}
+
+void CCommunicationProvider::SequenceEnd(const _bstr_t& request) {
+    TellSequence(CLocation("CCommunicationProvider::SequenceEnd"), DTMCondition::IFdtCommunicationSequenceEnd,
+                 &IFdtCommunication::SequenceEnd, request);
+}
+
+// ---- Answers ----------------------------------------------------------------------------------------------
+
+void CCommunicationProvider::OnConnectResponse(const _bstr_t& invokeId, const _bstr_t& parentVersion,
+                                               const _bstr_t& response) {
+    const CLocation here("CCommunicationProvider::OnConnectResponse");
+    const _bstr_t tag = m_status.GetTag();
+    LogFailure(here, tag, [&] {
+        const Request request = m_requests.Take(invokeId, RequestKind::Connect);
+        const _bstr_t reference = LogFailure(here, tag, _bstr_t(), [&] { return ReadReference(response); });
+        if (!request)  // nobody waits any more, and nobody else would close what the component has opened
+            return AbortConnection(reference);
+        CEnding ending({request}, RequestEnd::Answered, response);
+        if (reference.empty())
+            m_status.SetState(DTMState::CommunicationSet, false, response);
+        else
+            EnterConnection(ending, reference, parentVersion);
+    });
+}
+
+void CCommunicationProvider::EnterConnection(CEnding& ending, const _bstr_t& reference,
+                                             const _bstr_t& parentVersion) {
+    const CLocation here("CCommunicationProvider::EnterConnection");
+    const SchemaVersion version = LogFailure(here, m_status.GetTag(), SchemaVersion(),
+                                             [&] { return ReadParentVersion(parentVersion); });
+    const CBaseException failure = CatchFailure(here, [&] {
+        {
+            const std::scoped_lock guard(m_lock);
+            // An abort may have come in between.
+            if (m_connecting == nullptr || !ending.Concerns(m_connecting))
+                throw CBaseException(here, ERROR_INVALID_COMMUNICATION_REFERENCE, reference);
+            m_communicationReference = reference;
+            m_parentFdtVersion = version;
+        }
+        m_status.SetState(DTMState::Online);
+    });
+    if (!failure.IsSet())
+        return;
+    ending.Become(RequestEnd::Aborted);
+    {
+        const std::scoped_lock guard(m_lock);
+        if (m_communicationReference == reference)
+            m_communicationReference = {};
+    }
+    AbortConnection(reference);
+    throw failure;
+}
+
+void CCommunicationProvider::OnDisconnectResponse(const _bstr_t& invokeId, const _bstr_t& response) {
+    const CLocation here("CCommunicationProvider::OnDisconnectResponse");
+    const _bstr_t tag = m_status.GetTag();
+    LogFailure(here, tag, [&] {
+        const Request request = m_requests.Take(invokeId, RequestKind::Disconnect);
+        if (!request)
+            return;
+        const CEnding ending({request}, RequestEnd::Answered, response);
+        if (LogFailure(here, tag, true, [&] { return HasCommunicationError(response); }))
+            return Withdraw(RequestKind::Disconnect, {});
+        const CEnding others(ForgetConnection(), RequestEnd::Aborted);
+        m_status.SetState(DTMState::CommunicationSet);
+    });
+}
+
+void CCommunicationProvider::OnTransactionResponse(const _bstr_t& invokeId, const _bstr_t& response) {
+    GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, CLocation("CCommunicationProvider::OnTransactionResponse"),
+                    u"OnTransactionResponse", response);
+    if (const Request request = m_requests.Take(invokeId, RequestKind::Transaction))
+        request->End(RequestEnd::Answered, response);
+}
+
+void CCommunicationProvider::OnAbort(const _bstr_t&) {
+    if (!m_isInitialized)
+        return;
+    LogFailure(CLocation("CCommunicationProvider::OnAbort"), m_status.GetTag(), [&] {
+        const CEnding ending(ForgetConnection(), RequestEnd::Aborted);
+        m_status.SetState(DTMState::CommunicationSet, false, DescribeFailure(ABORT));
+    });
+}
+
+// ---- Connections ------------------------------------------------------------------------------------------
+
+// Returns those who wait for an answer that cannot come any more.
+std::vector<CCommunicationProvider::Request> CCommunicationProvider::ForgetConnection() {
+    {
+        const std::scoped_lock guard(m_lock);
+        m_connecting = nullptr;
+        m_communicationReference = {};
+    }
+    return m_requests.TakeAll();
+}
+
+void CCommunicationProvider::AbortConnection(const _bstr_t& reference) {
+    if (reference.empty())
+        return;
+    const CLocation here("CCommunicationProvider::AbortConnection");
+    LogFailure(here, m_status.GetTag(),
+               [&] { Tell(*GetFrame(here), &IFdtCommunication::Abort, MakeAbortDocument(reference)); });
+}
+
+_bstr_t CCommunicationProvider::DescribeFailure(std::int32_t error) {
+    return CreateCommunicationErrorXML(error, m_status.GetTag(), {}, {}, {});
+}

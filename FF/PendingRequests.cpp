@@ -1,0 +1,49 @@
+#include "FF/PendingRequests.h"
+
+#include "foundation/StringUtilities.h"
+#include "platform/Apartment.h"
+
+CPendingRequest::CPendingRequest(RequestKind kind) : m_kind(kind) {
+    m_ended.Create(true, false);
+}
+
+CPendingRequest::~CPendingRequest() {
+    m_ended.Close();
+}
+
+void CPendingRequest::End(RequestEnd end, const _bstr_t& response) {
+    m_end = end;
+    m_response = response;
+    m_ended.Set();
+}
+
+bool CPendingRequest::WaitForEnd(DWORD milliseconds, bool dispatchMessages) {
+    const HANDLE ended = m_ended.GetHandle();
+    if (dispatchMessages)
+        return Threading::WaitForHandleWithMessageLoop(ended, milliseconds);
+    DWORD index = 0;
+    return CoWaitForMultipleHandles(0, milliseconds, {&ended, 1}, &index) == S_OK;
+}
+
+CPendingRequests::Request CPendingRequests::Add(const _bstr_t& invokeId, RequestKind kind) {
+    auto request = std::make_shared<CPendingRequest>(kind);
+    const std::scoped_lock guard(m_lock);
+    m_requests[CStringUtilities::ToLower(invokeId)] = request;
+    return request;
+}
+
+CPendingRequests::Request CPendingRequests::Take(const _bstr_t& invokeId, RequestKind kind) {
+    const std::scoped_lock guard(m_lock);
+    const auto found = m_requests.find(CStringUtilities::ToLower(invokeId));
+    if (found == m_requests.end() || found->second->GetKind() != kind)
+        return nullptr;
+    return m_requests.extract(found).mapped();
+}
+
+std::vector<CPendingRequests::Request> CPendingRequests::TakeAll() {
+    std::vector<Request> requests;
+    const std::scoped_lock guard(m_lock);
+    for (const auto& [invokeId, request] : std::exchange(m_requests, {}))
+        requests.push_back(request);
+    return requests;
+}
