@@ -1,0 +1,118 @@
+#include "dtm/OnlinePreparation.h"
+
+#include "DeviceModel/IIdentificationService.h"
+#include "DeviceModel/MenuBuilder.h"
+#include "DeviceModel/OnlineConsistencyService.h"
+#include "FF/FFH1AccessSynchron.h"
+#include "tests/support/DtmWithChannel.h"
+#include "tests/support/TestServices.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+class Identification : public IIdentificationService {
+public:
+    bool IsExpectedDeviceTypeConnected() override {
+        if (duringCheck)
+            duringCheck();
+        return isExpected;
+    }
+    _bstr_t GetLastErrorText() override { return u"another device"; }
+
+    bool isExpected = true;
+    std::function<void()> duringCheck;
+};
+
+class OnlinePreparation : public testing::Test {
+protected:
+    OnlinePreparation() {
+        services.identification = &identification;
+        services.uiService = &pages;
+        services.consistency = &consistency;
+        model.Online(POSITION).AddUpdater(std::make_unique<CUpdaterBase>(model.online, nullptr));
+        provider.Initialize();
+    }
+    // What the online page hears of the check since the last call.
+    Texts TakeChecks() {
+        Texts notices = model.userInterfaces.Take();
+        std::erase_if(notices,
+                      [](const std::string& notice) { return !notice.starts_with("CorvaneFFOnline.UICtrl"); });
+        for (std::string& notice : notices)
+            notice.erase(0, notice.find(' ') + 1);
+        return notices;
+    }
+
+    const ComScope com;
+    TestDeviceModel model;
+    TestServices services{model};
+    Identification identification;
+    CMenuBuilder pages{model.parameters, model.services, nullptr};
+    COnlineConsistencyService consistency{model.device, model.online, model.notification,
+                                          model.userInterfaces};
+    TestContainer container;
+    DtmWithChannel dtm;
+    CCommunicationProvider provider{dtm, dtm};
+    CFFH1AccessSynchron access{provider};
+    COnlinePreparation preparation{services, access, model.userInterfaces, container};
+};
+
+}  // namespace
+
+TEST_F(OnlinePreparation, ChecksADeviceOnce) {
+    EXPECT_TRUE(preparation.PrepareOnlineAction());
+    EXPECT_EQ(TakeChecks(), (Texts{"150 ", "151 1"}));
+    EXPECT_EQ(model.device.TakeAccesses(), Texts{"read 10"});
+    EXPECT_FALSE(preparation.IsIdentityCheckNeeded());
+    EXPECT_TRUE(preparation.PrepareOnlineAction());
+    EXPECT_EQ(TakeChecks(), Texts{});
+    EXPECT_EQ(model.device.TakeAccesses(), Texts{});
+
+    preparation.ForgetDevice();
+    EXPECT_TRUE(preparation.PrepareOnlineAction());
+    EXPECT_EQ(TakeChecks(), (Texts{"150 ", "151 1"}));
+    EXPECT_EQ(model.device.TakeAccesses(), Texts{"read 10"});
+}
+
+TEST_F(OnlinePreparation, ReportsAnotherDeviceOnceAndLeavesIt) {
+    identification.isExpected = false;
+    access.SetDeviceNodeId(20);
+    access.Connect();
+    EXPECT_FALSE(preparation.PrepareOnlineAction());
+    EXPECT_FALSE(access.IsConnected());
+    EXPECT_EQ(TakeChecks(), (Texts{"150 ", "151 2"}));
+    const Texts questions = container.TakeQuestions();
+    ASSERT_EQ(questions.size(), 1u);
+    EXPECT_NE(questions.front().find("another device"), std::string::npos);
+
+    EXPECT_FALSE(preparation.PrepareOnlineAction());
+    EXPECT_EQ(TakeChecks(), Texts{});
+    EXPECT_EQ(container.TakeQuestions(), Texts{});
+    EXPECT_EQ(model.device.TakeAccesses(), Texts{});
+
+    EXPECT_TRUE(preparation.IsIdentityCheckNeeded());  // the user tries again
+    identification.isExpected = true;
+    EXPECT_TRUE(preparation.PrepareOnlineAction());
+}
+
+TEST_F(OnlinePreparation, DoesNotTakeTheNextDeviceForTheCheckedOne) {
+    identification.duringCheck = [this] { preparation.ForgetDevice(); };
+    EXPECT_FALSE(preparation.PrepareOnlineAction());
+    identification.duringCheck = {};
+    model.device.SetAccessHook([this](std::uint16_t) { preparation.ForgetDevice(); });
+    EXPECT_FALSE(preparation.PrepareOnlineAction());
+    EXPECT_FALSE(consistency.IsDataSetConsistent());
+    EXPECT_TRUE(preparation.IsIdentityCheckNeeded());
+}
+
+TEST_F(OnlinePreparation, IsBrokenOffOnlyWhileItIsAnnounced) {
+    preparation.Cancel();
+    EXPECT_TRUE(preparation.PrepareOnlineAction());
+    preparation.ForgetDevice();
+    preparation.Announce();
+    model.device.SetAccessHook([this](std::uint16_t) { preparation.Cancel(); });
+    preparation.PrepareOnlineAction();
+    EXPECT_TRUE(preparation.IsIdentityCheckNeeded());
+    model.device.SetAccessHook({});
+    EXPECT_TRUE(preparation.PrepareOnlineAction()) << "the next one is not broken off";
+}
