@@ -36,8 +36,8 @@ protected:
     // What the online page hears of the check since the last call.
     Texts TakeChecks() {
         Texts notices = model.userInterfaces.Take();
-        std::erase_if(notices,
-                      [](const std::string& notice) { return !notice.starts_with("CorvaneFFOnline.UICtrl"); });
+        std::erase_if(
+            notices, [](const std::string& notice) { return !notice.starts_with("CorvaneFFOnline.UICtrl"); });
         for (std::string& notice : notices)
             notice.erase(0, notice.find(' ') + 1);
         return notices;
