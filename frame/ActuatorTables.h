@@ -11,12 +11,14 @@
 
 namespace ActuatorTables {
 
+// The beginning of 2024, in the two ways in which the device tells the time.
 #define STAMP "00002FC25DF38000"
+#define DATE "000000003912"
 
 // clang-format off
 
 // Index 0 of a dictionary describes the dictionary itself.
-inline constexpr const char* BLOCK_DICTIONARY = 
+inline constexpr const char* BLOCK_DICTIONARY =
     "0000 0000 00 00 00 0001 00000000 0010 00000000 0190 0290 00000000 0000 0000 00000000 0000 0000 00000000";
 inline constexpr const char* MANAGEMENT_DICTIONARY =
     "0000 0000 00 00 00 0001 00000000 0010 00000000 0100 0100 00000000 0000 0000 00000000 0000 0000 00000000";
@@ -68,8 +70,8 @@ inline constexpr const char* RESOURCE_BLOCK[] = {
     "00000000", "00000000", "00000000", "00000000",                              // active conditions
     "00000000", "00000000", "00000000", "00000000",                              // maps
     "00000000", "00000000", "00000000", "00000000",                              // masks
-    "01 01 " STAMP " 00000000 00", "01 01 " STAMP " 00000000 00",                // alarms
-    "01 01 " STAMP " 00000000 00", "01 01 " STAMP " 00000000 00",
+    "01 01 " DATE " 00000000 00", "01 01 " DATE " 00000000 00",                // alarms
+    "01 01 " DATE " 00000000 00", "01 01 " DATE " 00000000 00",
     "00", "00", "00", "00",                                                      // priorities
     "00000000 00000000 01",                                                      // simulation
     "0000",                                                                      // recommended action
@@ -230,6 +232,7 @@ inline constexpr Group MANAGEMENT[] = {
     {275, BLOCK_SCHEDULE},      {290, STACK},         {300, CONNECTIONS},    {350, DATA_LINK},
     {355, LINK_MASTER},         {370, LINK_SCHEDULE}, {380, PHYSICAL_LAYER}, {390, WIRE_STATISTICS},
 };
+#undef DATE
 #undef STAMP
 
 }  // namespace ActuatorTables
