@@ -92,28 +92,6 @@ _bstr_t CDTMCoreImpl::Callback_GetDeviceIdentificationInformation(CDeviceType& d
     return m_brandingManager.GetDeviceIdentInformation(deviceType.GetVerInfo_Name(), protocolId)->xml();
 }
 
-void CDTMCoreImpl::Callback_Initialize(CDeviceType& deviceType) {
-    RegisterUserInterfaces();
-    GetPersistenceManager().RegisterPersistenceObject(m_tag);
-    m_tag.SetValue(deviceType.GetVerInfo_Name());
-}
-
-void CDTMCoreImpl::RegisterUserInterfaces() {
-    CFunctionManagerImpl& functions = GetFunctionManager();
-    functions.AddStandardFunction(2, 10, u"CorvaneFFOffline.UICtrl", AVAILABLE_ALWAYS, true);
-    functions.AddStandardFunction(3, 12, u"CorvaneFFOnline.UICtrl", AVAILABLE_WITH_COMMUNICATION, true);
-    functions.AddActiveXFunction(10, u"DTMCOREIMPL_ABOUTDTM_FUNCTION_LABEL", u"Fenwold11.UICtrl",
-                                 AVAILABLE_ALWAYS, false);
-}
-
-bool CDTMCoreImpl::Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) {
-    const _bstr_t tag = document.GetTag();
-    if (tag == m_tag.WriteToXML())
-        return false;
-    m_tag.SetValue(tag);
-    return true;
-}
-
 // A data set that was just read does not count as changed.
 void CDTMCoreImpl::Callback_StateChanged(LibraryNotification notification) {
     if (notification == LibraryNotification::ImportEnded)

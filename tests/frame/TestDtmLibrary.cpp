@@ -3,6 +3,7 @@
 #include "platform/Files.h"
 #include "platform/Registry.h"
 #include "tests/support/InstalledDtm.h"
+#include "tests/support/TestControl.h"
 
 namespace {
 
@@ -62,7 +63,10 @@ void DtmLibrary::LiveThroughWholeLife(ComPtr<IDtm> dtm) {
     EXPECT_TRUE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm)).value);
     EXPECT_TRUE(Configure(dtm, u"operator"));
     EXPECT_TRUE(Ask(*dtm, &IDtm::SetCommunication, ComPtr<IFdtCommunication>()).value);
+    bool isPrepared = false;
+    frame.On("IDtmEvents::OnPreparedToReleaseCommunication", [&](FrameCall&) { isPrepared = true; });
     EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
+    EXPECT_TRUE(Await([&] { return isPrepared; }));
     EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value);
     EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
     dtm.Reset();
@@ -70,11 +74,10 @@ void DtmLibrary::LiveThroughWholeLife(ComPtr<IDtm> dtm) {
     EXPECT_EQ(0, std::ranges::count(before, "IDtmEvents::OnPreparedToRelease(SYS)"));
     EXPECT_TRUE(library.IsInUse()) << "the DTM still has to say that it is prepared";
 
-    DeliverMessages();
+    EXPECT_TRUE(Await([&] { return !library.IsInUse(); }));
     // The lock on the data set that was never saved goes back first.
     EXPECT_EQ((Texts{"IFdtContainer::UnlockDataSet(SYS)", "IDtmEvents::OnPreparedToRelease(SYS)"}),
               frame.TakeCalls());
-    EXPECT_FALSE(library.IsInUse());
 }
 
 }  // namespace
@@ -232,4 +235,19 @@ TEST_F(DtmLibrary, CannotBeCreatedWithoutItsCompanion) {
     EXPECT_EQ(E_FAIL, CoCreateInstance(dtmClass, dtm));
     EXPECT_FALSE(dtm);
     EXPECT_FALSE(lonely.IsInUse());
+}
+
+TEST_F(DtmLibrary, ADeviceNeedsItsCapabilitiesFile) {
+    const TemporaryFolder folder;
+    for (const char* name : {"Torvalink.dll", "Harrowgate_01.dll", "XML", "NLS"})
+        std::filesystem::copy(std::filesystem::path(NativePath(GetModuleDirectory())) / name,
+                              std::filesystem::path(folder.Path()) / name,
+                              std::filesystem::copy_options::recursive);
+    const ServerLibrary incomplete(folder.DrivePath("Torvalink.dll"));
+    incomplete.Register();
+    ComPtr<IDtm> dtm = CreateInFrame();
+    frame.TakeCalls();
+    EXPECT_FALSE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm)).value);
+    EXPECT_FALSE(Configure(dtm, u"operator"));
+    Release(dtm);
 }

@@ -1,0 +1,75 @@
+// From the start of the device to the end of its connection, as the frame and the user controls see it.
+#include "tests/support/DtmWithActuator.h"
+
+namespace {
+
+class DtmConnectionThreads : public DtmWithActuator {};
+
+}  // namespace
+
+TEST_F(DtmConnectionThreads, CanBeReleasedAndSetAgain) {
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_TRUE(Connect());
+        Disconnect();
+    }
+    EXPECT_EQ(preparedReleases, 2);
+    // Without having asked before.
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value);
+}
+
+TEST_F(DtmConnectionThreads, IsReleasedOnceForTwoRequests) {
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
+    EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
+    EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value) << "before the notice";
+    EXPECT_TRUE(Await([&] { return preparedReleases != 0; }));
+    EXPECT_EQ(preparedReleases, 1);
+}
+
+TEST_F(DtmConnectionThreads, TakesOnlyAddressesOfDevices) {
+    EXPECT_EQ(GetAddress(), u"20");
+    for (const OLECHAR* impossible : {u"10", u"256", u"4294967316", u"-1"}) {
+        EXPECT_FALSE(SetAddress(impossible)) << _bstr_t(impossible).ToUtf8();
+        EXPECT_EQ(GetAddress(), u"20");
+    }
+    EXPECT_TRUE(SetAddress(u"30"));
+    EXPECT_EQ(GetAddress(), u"30");
+}
+
+TEST_F(DtmConnectionThreads, TheDeviceTellsItsPlaceOnce) {
+    const auto readPlace = [&] {
+        actuator->TakeRequests();
+        GetAddress();
+        return !actuator->TakeRequests().empty();
+    };
+    EXPECT_FALSE(readPlace());
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_TRUE(Connect());
+        EXPECT_TRUE(readPlace());
+        EXPECT_FALSE(readPlace());
+        Disconnect();
+    }
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(SetAddress(u"21"));
+    EXPECT_TRUE(readPlace()) << "another device";
+}
+
+TEST_F(DtmConnectionThreads, UserControlsLookUpTheirItems) {
+    struct Item {
+        const OLECHAR* name;
+        const OLECHAR* value;
+    };
+    for (const Item& item : std::initializer_list<Item>{{u"DeviceCategory", u"Electric actuator"},
+                                                        {u"Manufacturer", u"Pellmark"},
+                                                        {u"CompanyLogoPath", u""},
+                                                        {u"IsIdentityCheckNeeded", u"1"},
+                                                        {u"IsConsistencyUploadNeeded", u"1"},
+                                                        {u"CyclicTimeInterval", u"10000"},
+                                                        {u"cyclicTimeInterval", u""}})
+        EXPECT_EQ(GetItem(item.name), item.value) << _bstr_t(item.name).ToUtf8();
+    EXPECT_FALSE(GetItem(u"DTMVersion").empty());
+    EXPECT_TRUE(SetItem(u"MaxNumberOfWorkerQueueItems", u"50"));
+    EXPECT_FALSE(SetItem(u"maxNumberOfWorkerQueueItems", u"50"));
+    EXPECT_FALSE(SetItem(u"MaxNumberOfWorkerQueueItems", u"many"));
+}

@@ -1,0 +1,62 @@
+// The main library as engineering tools use it, with the simulated actuator on the tool's bus.
+#pragma once
+
+#include "frame/SimulatedActuator.h"
+#include "tests/support/InstalledDtm.h"
+#include "tests/support/TestControl.h"
+
+// The DTM is configured for the actuator's address and not connected yet.
+class DtmWithActuator : public InstalledDtm {
+protected:
+    DtmWithActuator() {
+        frame.On("IDtmEvents::OnPreparedToReleaseCommunication", [this](FrameCall&) { ++preparedReleases; });
+        EXPECT_TRUE(SetAddress(u"20"));
+    }
+    // All that the test itself holds of the DTM must be gone.
+    ~DtmWithActuator() override {
+        Disconnect();
+        EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+        dtm.Reset();
+        EXPECT_TRUE(Await([&] { return !library.IsInUse(); }));
+    }
+
+    bool SetAddress(const _bstr_t& address) {
+        const XMLDocumentPtr parameters = GetParameters(dtm);
+        FindAddress(parameters)->setNodeValue(address);
+        return Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"),
+                   parameters->xml())
+            .value;
+    }
+    _bstr_t GetAddress() { return FindAddress(GetParameters(dtm))->text(); }
+
+    bool Connect() {
+        return Ask(*dtm, &IDtm::SetCommunication, ComPtr<IFdtCommunication>(actuator.Get())).value;
+    }
+    // As a frame does it: asks, waits for the notice, and takes the channel away. Without one nothing
+    // happens.
+    void Disconnect() {
+        const int before = preparedReleases;
+        if (!Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value)
+            return;
+        EXPECT_TRUE(Await([&] { return preparedReleases != before; }));
+        EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value);
+    }
+
+    // What user controls look up. Empty when there is no such item.
+    _bstr_t GetItem(const _bstr_t& name) {
+        const _variant_t item = Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::GetItem, name).value;
+        return item.vt == VT_EMPTY ? _bstr_t() : item.ToText();
+    }
+    bool SetItem(const _bstr_t& name, const _variant_t& value) {
+        return Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::SetItem, name, value).value;
+    }
+
+    static XMLNodePtr FindAddress(const XMLDocumentPtr& parameters) {
+        return parameters->selectSingleNode(u"//fdt:DtmVariable[@name='Vfd.0.Address']")
+            ->selectSingleNode(u".//fdt:NumberData/@number");
+    }
+
+    int preparedReleases = 0;
+    const ComPtr<ComObject<CSimulatedActuator>> actuator = MakeComObject<CSimulatedActuator>();
+    ComPtr<IDtm> dtm = CreateConfigured();
+};
