@@ -40,19 +40,28 @@ _bstr_t CPersistenceService::WriteToXML() {
 }
 
 void CPersistenceService::ReadFromXML(const _bstr_t& text) {
-    const CBaseException failure = CatchFailure("CPersistenceService::ReadFromXML", [&] {
+    const CLocation here("CPersistenceService::ReadFromXML");
+    bool isOtherVersion = false;
+    const CBaseException failure = CatchFailure(here, [&] {
         const XMLDocumentPtr document = GetXMLLoader().LoadFromString(text, true, g_nullNamespaceManager);
         const _bstr_t version = CXMLUtilities::GetAttributeValue(document, rootPath, u"version");
-        if (CConversions::to_ulong(version) != DATA_VERSION) {
-            ReportError(u"PERSISTENCE_SERVICE_ERROR_DATA_VERSION_MISMATCH",
-                        u"Error during loading Device Model data: data version mismatch or invalid data!");
-            return;
-        }
+        isOtherVersion = CConversions::to_ulong(version) != DATA_VERSION;
+        if (isOtherVersion)
+            throw CBaseException(here, ERROR_INVALID_XML_FORMAT, u"version " + version);
         ReadData(document);
         ReadAdditionalData(document);
     });
-    if (failure.IsSet())
+    if (!failure.IsSet())
+        return;
+    if (isOtherVersion)
+        ReportError(u"PERSISTENCE_SERVICE_ERROR_DATA_VERSION_MISMATCH",
+                    u"Error during loading Device Model data: data version mismatch or invalid data!");
+    else
         ReportError(u"PERSISTENCE_SERVICE_ERROR_LOADING_DATA", u"Error during loading Device Model data.");
+    // The next save would put default values in place of what the project still holds. An empty text holds
+    // nothing: that is what earlier versions stored when they could not write the values.
+    if (!text.empty())
+        throw failure;
 }
 
 void CPersistenceService::ReportError(const OLECHAR* textKey, const _bstr_t& message) {

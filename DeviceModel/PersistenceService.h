@@ -25,9 +25,10 @@ public:
     }
     IPersistence* GetAdditionalData(const _bstr_t& key) const;
 
-    // Failures are logged and reported to the frame. Values that do not fit leave the data sets as they are.
+    // Both throw after they have logged a failure and reported it to the frame. Values that do not fit leave
+    // the data sets as they are; so does an empty text, without an exception.
     void ReadFromXML(const _bstr_t& text) override;
-    _bstr_t WriteToXML() override;  // throws when it fails
+    _bstr_t WriteToXML() override;
     bool IsModified() override;
     void ResetModified() override;
 

@@ -96,11 +96,13 @@ TEST_F(PersistenceTest, DataThatDoNotFitChangeNothing) {
     for (const auto& each : cases) {
         const std::string text = std::regex_replace(good, std::regex(each.part), each.replacement);
         ASSERT_NE(text, good) << each.part;
-        persistence.ReadFromXML(_bstr_t::FromUtf8(text));
+        EXPECT_THROW(persistence.ReadFromXML(_bstr_t::FromUtf8(text)), CBaseException) << each.replacement;
         EXPECT_EQ(model.notification.TakeErrors(), std::vector{Translate(each.error).ToUtf8()})
             << each.replacement;
         EXPECT_EQ(GetTexts(model), texts) << each.replacement;
     }
+    EXPECT_NO_THROW(persistence.ReadFromXML({}));
+    EXPECT_EQ(GetTexts(model), texts);
 }
 
 TEST_F(PersistenceTest, EditsCountOnceTheyAreApplied) {
