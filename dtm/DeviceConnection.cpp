@@ -116,8 +116,14 @@ bool CDTMCoreImpl::Callback_PrepareToRelease() {
     return true;
 }
 
-void CDTMCoreImpl::OnStateChanged(DTMState previous, DTMState current, const _bstr_t&) {
+void CDTMCoreImpl::OnStateChanged(DTMState previous, DTMState current, const _bstr_t& reason) {
     LogFailure("CDTMCoreImpl::OnStateChanged", GetTag(), [&] {
+        if (previous == DTMState::Online) {
+            // Behind a connection that was lost there may be another valve the next time.
+            if (!reason.empty())
+                m_actuator->preparation.ForgetDevice();
+            return;
+        }
         if (previous == DTMState::CommunicationSet && current == DTMState::Configured)
             m_actuator->busInformation.SetPdTag(u"Unknown PD Tag");
         SignalFunctionChanged();

@@ -1,5 +1,6 @@
 // From the start of the device to the end of its connection, as the frame and the user controls see it.
 #include "tests/support/DtmWithActuator.h"
+#include "tests/support/FaultyStream.h"
 
 namespace {
 
@@ -35,6 +36,18 @@ TEST_F(DtmConnectionThreads, TakesOnlyAddressesOfDevices) {
     }
     EXPECT_TRUE(SetAddress(u"30"));
     EXPECT_EQ(GetAddress(), u"30");
+}
+
+TEST_F(DtmConnectionThreads, AnOpenedProjectKnowsTheAddress) {
+    const ComPtr<IStream> stream = CreateStreamWith("");
+    EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Save(stream.Get(), true));
+    EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+    dtm = Create();
+    EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Load(CreateStreamWith(ReadWholeStream(stream)).Get()));
+    EXPECT_TRUE(Ask(*dtm, &IDtm::Environment, _bstr_t(u"SYS"), frame.GetContainer()).value);
+    EXPECT_TRUE(Configure(dtm, u"operator"));
+    EXPECT_EQ(GetAddress(), u"20");
+    EXPECT_TRUE(Connect());
 }
 
 TEST_F(DtmConnectionThreads, TheDeviceTellsItsPlaceOnce) {
