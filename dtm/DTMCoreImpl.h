@@ -109,7 +109,9 @@ private:
     void ExecutePrint(CommandRequest& request);
     void ExecuteMethod(CommandRequest& request);
     void ExecuteApplyOnlineEdits(CommandRequest& request);
+    void ExecuteOnlineRequest(const CommandRequest& request);
     void ExecuteEditAction(const CommandRequest& request);
+    void ReadParameter(std::uint32_t id);
 
     CStringObject m_tag;
     _bstr_t m_moduleFolder;

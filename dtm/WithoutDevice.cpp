@@ -15,7 +15,5 @@ IMethodInteraction_METHODS(REFUSE);
 
 void CDTMCoreImpl::Synchronize(std::int32_t) {}
 void CDTMCoreImpl::ExecuteTransfer(CommandRequest&) {}
-void CDTMCoreImpl::ExecuteEditSession(CommandRequest&) {}
 void CDTMCoreImpl::ExecutePrint(CommandRequest&) {}
 void CDTMCoreImpl::ExecuteMethod(CommandRequest&) {}
-void CDTMCoreImpl::ExecuteApplyOnlineEdits(CommandRequest&) {}

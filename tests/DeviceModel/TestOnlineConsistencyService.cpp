@@ -38,7 +38,6 @@ TEST_F(OnlineConsistencyTest, ReadsTheParametersThatOthersAreDerivedFrom) {
 }
 
 TEST_F(OnlineConsistencyTest, KeepsAnEditThatIsStillToBeWritten) {
-    model.device.SetBytes(GetObjectIndex(POSITION), u"00");
     _bstr_t error;
     model.Online(POSITION).SetFromEngineeringValue(u"42", error);
     model.device.SetAccessHook([&](std::uint16_t) {
@@ -47,6 +46,8 @@ TEST_F(OnlineConsistencyTest, KeepsAnEditThatIsStillToBeWritten) {
     });
     EXPECT_TRUE(service.CreateConsistentOnlineDataSet());
     EXPECT_EQ(model.online.GetModifiedParameters(), (std::vector<std::uint32_t>{POSITION, SLOPE}));
+    EXPECT_EQ(model.Online(POSITION).GetEngineeringValue(), u"42");
+    EXPECT_EQ(model.Online(POSITION).GetRawValue(), std::vector<std::uint8_t>{50});
 }
 
 TEST_F(OnlineConsistencyTest, AbortAndFailureEndTheRun) {

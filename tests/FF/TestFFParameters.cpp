@@ -130,4 +130,14 @@ TEST_F(FFParameters, ParametersOfTheElementsFollowTheirArray) {
     EXPECT_THROW(Receive(array, {1, 2}), std::exception);
 }
 
+TEST_F(FFParameters, AnElementThatWasWrittenLeavesTheEditsOfOthers) {
+    m_factory.CreateNumericParameter(2, {}, TYPE_UINT8);
+    CFFValueArray& array = *m_factory.CreateValueArrayParameter(3, {}, 2, 3);
+    memory.CreateWorkingCopy();
+    EnterText(array, u"2;0:11;1:22;", nullptr);
+    array.StoreElement(1, std::vector<std::uint8_t>{0x22});
+    EXPECT_EQ(array.GetRawValue(), (std::vector<std::uint8_t>{0, 0x22, 0}));
+    EXPECT_EQ(array.GetEngineeringValue(), u"112200");
+}
+
 }  // namespace
