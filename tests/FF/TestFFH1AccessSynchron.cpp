@@ -57,6 +57,17 @@ TEST_F(DeviceAccessThreads, OpenWhatARequestNeedsAndKeepIt) {
     EXPECT_FALSE(access.IsConnected());
 }
 
+TEST_F(DeviceAccessThreads, KeepValuesOutOfTheLog) {
+    CapturedLog log;
+    EXPECT_TRUE(access.FMSWrite({BLOCKS, 501, 2}, u"42C80000"));
+    EXPECT_EQ(access.FMSRead({BLOCKS, 501, 2})->bytes, u"42C80000");
+    std::string everything;
+    for (const std::string& record : log.Records())
+        everything += record;
+    EXPECT_NE(everything.find("***"), std::string::npos);
+    EXPECT_EQ(everything.find("42C80000"), std::string::npos);
+}
+
 TEST_F(DeviceAccessThreads, AskForEverythingThatTheDeviceTells) {
     const auto identity = access.SMIdentify();
     ASSERT_TRUE(identity);
