@@ -193,8 +193,13 @@ HRESULT CDTMBase::_PrepareToRelease(VARIANT_BOOL* result) {
 }
 
 void CDTMBase::PublishIfConfigured() {
-    if (GetState() == DTMState::Configured)
-        LockPublishUnlockSequence();
+    if (GetState() != DTMState::Configured)
+        return;
+    LockPublishUnlockSequence();
+    // The DTM goes all the same, but nobody shall believe that the changes are stored.
+    const CLocation here("CDTMBase::PublishIfConfigured");
+    if (GetPersistenceManager().IsModified())
+        SignalError(CBaseException(here, ERROR_DATASET_CANNOT_BE_LOCKED).GetMessage());
 }
 
 // The frame may release the DTM as soon as it has the notice.

@@ -129,6 +129,7 @@ void CPersistenceManager::Publish(bool requestSave, bool force) {
 }
 
 bool CPersistenceManager::IsModified() {
+    const CScopedLock guard(&m_dataSetLock);
     return m_mustRewrite || m_adapter.IsModified() || m_repository.IsDirty() ||
            std::ranges::any_of(m_objects, &IPersistence::IsModified);
 }

@@ -53,6 +53,8 @@ public:
 
     // Writes the data set anew when something changed, and asks the frame to save it.
     void Publish(bool requestSave, bool force) override;
+    // Whether something has changed that was not published yet.
+    bool IsModified();
     bool IsDirty();
     void SetDirty() override;
     std::uint32_t GetSizeMax();
@@ -70,7 +72,6 @@ private:
     };
 
     bool GiveBackLevel();
-    bool IsModified();
     void WriteDataSet();
     void KeepDataSet(const ComPtr<IStream>& dataSet);
     void WriteToStream(const ComPtr<IStream>& stream, bool clearDirty);

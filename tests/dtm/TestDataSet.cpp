@@ -287,6 +287,14 @@ TEST_F(DataSet, GoesBackToTheFrameWithTheDtm) {
               (Texts{"LockDataSet", "SaveRequest", "SaveRequest", "UnlockDataSet", "OnPreparedToRelease"}));
 }
 
+TEST_F(DataSet, IsNotLostSilentlyWhenTheDtmGoes) {
+    Create();
+    dtm.first.SetValue(u"changed");
+    frame.Refuse("IFdtContainer::LockDataSet");
+    EXPECT_TRUE(Call(&CDTMBase::_PrepareToRelease).value);
+    EXPECT_EQ(TakeCalls(), (Texts{"LockDataSet", "OnErrorMessage", "OnPreparedToRelease"}));
+}
+
 // The frame saves as soon as it is asked to, on its own thread, whichever thread of the DTM asks.
 class DataSetThreads : public DataSet {
 protected:
