@@ -19,7 +19,6 @@ public:
     bool ContainsParameter(std::uint32_t id) const;
     const std::vector<std::uint32_t>& GetParameterIds() const { return m_parameterIds; }
 
-    void SetInvokeId(const _bstr_t& invokeId) { m_invokeId = invokeId; }
     // From any thread; the transfer ends before its next parameter.
     void Cancel() { m_isCancelRequested = true; }
     // A cancel request that came after the last transfer must not end the next one.
@@ -57,7 +56,6 @@ private:
 
     const Texts m_texts;
     std::vector<std::uint32_t> m_parameterIds;
-    _bstr_t m_invokeId;
     std::atomic<bool> m_isCancelRequested = false;
     std::atomic<bool> m_isRunning = false;
 };

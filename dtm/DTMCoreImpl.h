@@ -12,6 +12,8 @@
 
 inline constexpr CLSID CLSID_DTMCore = "7E5F98D0-6E2C-4090-9739-BDB3552AE239"_guid;
 
+enum FunctionId : std::int32_t { FUNCTION_OFFLINE = 2, FUNCTION_ONLINE = 3, FUNCTION_ABOUT = 10 };
+
 enum class TransferDirection;
 struct CActuator;
 

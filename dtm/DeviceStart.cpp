@@ -8,7 +8,6 @@ constexpr const OLECHAR* OFFLINE_CONTROL = u"CorvaneFFOffline.UICtrl";
 constexpr const OLECHAR* ONLINE_CONTROL = u"CorvaneFFOnline.UICtrl";
 constexpr const OLECHAR* OBSERVE_CONTROL = u"Marrowby11.UICtrl";
 
-enum FunctionId : std::int32_t { FUNCTION_OFFLINE = 2, FUNCTION_ONLINE = 3, FUNCTION_ABOUT = 10 };
 enum ApplicationId : std::int32_t { OFFLINE_PARAMETERIZE = 10, ONLINE_PARAMETERIZE = 12 };
 
 }  // namespace

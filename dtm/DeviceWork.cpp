@@ -27,6 +27,26 @@ void CDTMCoreImpl::ExecuteCommand(CommandRequest& request) {
         (this->*command->execute)(request);
 }
 
+void CDTMCoreImpl::ExecuteTransfer(CommandRequest& request) {
+    m_actuator->transfers.Run(*request.transfer);
+}
+
+void CDTMCoreImpl::ExecutePrint(CommandRequest& request) {
+    const std::int32_t functionId = CFunctionManagerImpl::GetFunctionId(request.text);
+    const bool isOnline = functionId == FUNCTION_ONLINE;
+    // Without the expected device there are no values that could pass for its own.
+    if (isOnline && !m_actuator->preparation.PrepareOnlineAction())
+        return;
+    *request.answer =
+        RequireService("CDTMCoreImpl::ExecutePrint", m_actuator->model.GetDocumentationService())
+            .GetDocumentation(functionId, isOnline);
+}
+
+void CDTMCoreImpl::ExecuteMethod(CommandRequest& request) {
+    RequireService("CDTMCoreImpl::ExecuteMethod", m_actuator->model.GetOperations())
+        .StartMethodByName(request.text, request.secondText);
+}
+
 // ---- Requests of user controls ----------------------------------------------------------------------------
 
 void CDTMCoreImpl::ExecuteEditSession(CommandRequest& request) {

@@ -6,11 +6,11 @@
 #include <optional>
 #include <vector>
 
+#include "DeviceModel/TransferService.h"
 #include "dtm/IDTMNotification.h"
 #include "dtm/IModelServices.h"
 
 class CPersistenceManager;
-class CTransferService;
 class CTransfers;
 class IDeviceModel;
 
@@ -30,15 +30,16 @@ public:
     TransferDirection GetDirection() const { return m_direction; }
     const std::optional<_bstr_t>& GetInvokeId() const { return m_invokeId; }
 
-    // One that waits will not begin, one that runs ends before its next parameter.
-    void Cancel();
+    // One that waits will not begin, one that runs ends before its next parameter. False when it is over.
+    bool Cancel();
 
 private:
     friend class CTransfers;
 
     // False when it was cancelled while it waited.
     bool Begin(CTransferService& service);
-    void End();
+    // Whether somebody has cancelled it. Nobody can from now on.
+    bool End();
 
     CTransfers& m_owner;
     const TransferDirection m_direction;
@@ -46,6 +47,7 @@ private:
     std::mutex m_lock;                      // a cancel must reach this transfer and no later one
     CTransferService* m_service = nullptr;  // while it runs
     bool m_isCancelled = false;
+    bool m_isOver = false;
     bool m_isReported = false;
 };
 
@@ -69,9 +71,10 @@ private:
     friend class CTransfer;
     struct Direction;
 
-    static const Direction& GetDirection(const CTransfer& transfer);
-    void CopyToOnlineDataSet(const CTransferService& service);
-    void ReportFailure(CTransfer& transfer);
+    static const Direction& Describe(TransferDirection direction);
+    TransferResult Perform(CTransfer& transfer, bool isDataSetLocked);
+    void CopyToOnlineDataSet(const Direction& direction);
+    void Report(CTransfer& transfer, TransferResult result);
 
     IDeviceModel& m_model;
     CPersistenceManager& m_dataSet;

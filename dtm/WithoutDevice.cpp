@@ -7,13 +7,5 @@
         return E_NOTIMPL;                                                       \
     }
 
-IDtmOnlineParameter_METHODS(REFUSE);
-IDtmDocumentation_METHODS(REFUSE);
-IObserveUIAccess_METHODS(REFUSE);
 IParameterAccess_METHODS(REFUSE);
 IMethodInteraction_METHODS(REFUSE);
-
-void CDTMCoreImpl::Synchronize(std::int32_t) {}
-void CDTMCoreImpl::ExecuteTransfer(CommandRequest&) {}
-void CDTMCoreImpl::ExecutePrint(CommandRequest&) {}
-void CDTMCoreImpl::ExecuteMethod(CommandRequest&) {}

@@ -1,0 +1,69 @@
+// What the frame asks the device for: uploads, downloads and documentation.
+#include "dtm/Actuator.h"
+#include "dtm/AwaitedAnswer.h"
+#include "dtm/DTMCoreImpl.h"
+#include "foundation/LanguageSupport.h"
+
+HRESULT CDTMCoreImpl::_UploadRequest(BSTR invokeId, BSTR, VARIANT_BOOL* result) {
+    return Answer(
+        {.location = "CDTMCoreImpl::_UploadRequest", .condition = DTMCondition::IDtmOnlineParameter}, result,
+        [&](bool& isAccepted) {
+            isAccepted = RequestTransfer(TransferDirection::FromDevice, _bstr_t::FromBSTR(invokeId));
+        });
+}
+
+HRESULT CDTMCoreImpl::_DownloadRequest(BSTR invokeId, BSTR, VARIANT_BOOL* result) {
+    return Answer(
+        {.location = "CDTMCoreImpl::_DownloadRequest", .condition = DTMCondition::IDtmOnlineParameter},
+        result, [&](bool& isAccepted) {
+            isAccepted = RequestTransfer(TransferDirection::ToDevice, _bstr_t::FromBSTR(invokeId));
+        });
+}
+
+HRESULT CDTMCoreImpl::_CancelAction(BSTR invokeId, VARIANT_BOOL* result) {
+    return Answer({.location = "CDTMCoreImpl::_CancelAction"}, result, [&](bool& isDone) {
+        m_actuator->transfers.Cancel(_bstr_t::FromBSTR(invokeId));
+        isDone = true;
+    });
+}
+
+void CDTMCoreImpl::Synchronize(std::int32_t direction) {
+    RequestTransfer(
+        direction == SYNCHRONIZE_FROM_DEVICE ? TransferDirection::FromDevice : TransferDirection::ToDevice,
+        {});
+}
+
+bool CDTMCoreImpl::RequestTransfer(TransferDirection direction, const std::optional<_bstr_t>& invokeId) {
+    const std::shared_ptr<CTransfer> transfer = m_actuator->transfers.Accept(direction, invokeId);
+    if (!transfer)
+        return false;
+    // A transfer that the worker does not take reports its own failure at the end of this scope.
+    LogFailure("CDTMCoreImpl::RequestTransfer", GetTag(), [&] {
+        m_worker.Post({.code = CommandCode::Transfer, .transfer = transfer}, QueuePlace::Front);
+    });
+    return true;
+}
+
+HRESULT CDTMCoreImpl::_GetDocumentation(BSTR functionCall, BSTR* result) {
+    return Answer({.location = "CDTMCoreImpl::_GetDocumentation"}, result, [&](_bstr_t& document) {
+        IOperations* const operations = m_actuator->model.GetOperations();
+        if (operations != nullptr && operations->IsMethodRunning()) {
+            SignalError(Translate(u"NO_PRINTING_METHOD_RUNNING"));
+            return;
+        }
+        VerifyCondition(DTMCondition::IDtmDocumentation);
+        const _bstr_t call = _bstr_t::FromBSTR(functionCall);
+        GetFunctionManager().CheckFunctionAvailable(CFunctionManagerImpl::GetFunctionId(call), true);
+        CAwaitedAnswer answer;
+        m_worker.Post({.code = CommandCode::Print, .text = call, .answer = answer.TakeSlot()},
+                      QueuePlace::Front);
+        document = answer.Wait();
+    });
+}
+
+HRESULT CDTMCoreImpl::_GetObserveParameters(BSTR* result) {
+    const CLocation here("CDTMCoreImpl::_GetObserveParameters");
+    return Answer({.location = here, .failure = E_FAIL}, result, [&](_bstr_t& parameters) {
+        parameters = RequireService(here, m_actuator->model.GetObserveService()).GetObserveParameters();
+    });
+}

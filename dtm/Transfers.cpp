@@ -1,0 +1,165 @@
+#include "dtm/Transfers.h"
+
+#include "DeviceModel/CommunicationService.h"
+#include "DeviceModel/DownloadService.h"
+#include "DeviceModel/IDeviceModel.h"
+#include "DeviceModel/IParameters.h"
+#include "DeviceModel/PrimitiveParameter.h"
+#include "DeviceModel/UploadService.h"
+#include "fdt/PersistenceManager.h"
+#include "foundation/CatchLadder.h"
+#include "foundation/LanguageSupport.h"
+
+// What open pages and the frame hear of a transfer, and who does it.
+struct CTransfers::Direction {
+    std::int32_t startNotice;
+    std::int32_t endNotice;
+    const OLECHAR* endTexts[3];  // by TransferResult
+    const OLECHAR* lockRefusal;  // the text key
+    const OLECHAR* failure;      // for the frame
+    CTransferService* (*getService)(IDeviceModel& model);
+    bool (*prepare)(IDeviceModel& model);
+    TransferResult (*perform)(IDeviceModel& model);
+    bool (CPrimitiveParameter::*passes)() const;
+    void (IDTMNotification::*signalEnd)(const _bstr_t& invokeId, bool success);
+};
+
+const CTransfers::Direction& CTransfers::Describe(TransferDirection direction) {
+    static constexpr Direction upload = {
+        .startNotice = 501,
+        .endNotice = 503,
+        .endTexts = {u"Success", u"Failed", u"Canceled"},
+        .lockRefusal = u"LOCKING_DATASET_FAILED_UPLOAD_PARAMETERS_NOT_PERFORMED",
+        .failure = u"Upload parameters failed.",
+        .getService = [](IDeviceModel& model) -> CTransferService* { return model.GetUploadService(); },
+        .prepare = [](IDeviceModel& model) { return model.GetUploadService()->PrepareUpload(); },
+        .perform = [](IDeviceModel& model) { return model.GetUploadService()->PerformUploadFromDevice(); },
+        .passes = &CPrimitiveParameter::IsReadable,
+        .signalEnd = &IDTMNotification::SignalUploadFinished,
+    };
+    static constexpr Direction download = {
+        .startNotice = 500,
+        .endNotice = 502,
+        .endTexts = {u"Success", u"Error", u"Canceled"},
+        .lockRefusal = u"LOCKING_DATASET_FAILED_DOWNLOAD_PARAMETERS_NOT_PERFORMED",
+        .failure = nullptr,
+        .getService = [](IDeviceModel& model) -> CTransferService* { return model.GetDownloadService(); },
+        .prepare = [](IDeviceModel& model) { return model.GetDownloadService()->PrepareDownload(); },
+        .perform = [](IDeviceModel& model) { return model.GetDownloadService()->PerformDownloadToDevice(); },
+        .passes = &CPrimitiveParameter::IsWritable,
+        .signalEnd = &IDTMNotification::SignalDownloadFinished,
+    };
+    return direction == TransferDirection::FromDevice ? upload : download;
+}
+
+CTransfer::~CTransfer() {
+    if (m_isReported)
+        return;
+    LogFailure("CTransfer::~CTransfer", {},
+               [this] { m_owner.Report(*this, End() ? TRANSFER_CANCELLED : TRANSFER_FAILED); });
+}
+
+bool CTransfer::Cancel() {
+    const std::scoped_lock guard(m_lock);
+    if (m_isOver)
+        return false;
+    m_isCancelled = true;
+    if (m_service != nullptr)
+        m_service->Cancel();
+    return true;
+}
+
+bool CTransfer::Begin(CTransferService& service) {
+    const std::scoped_lock guard(m_lock);
+    if (m_isCancelled)
+        return false;
+    service.ClearStaleCancel();
+    m_service = &service;
+    return true;
+}
+
+bool CTransfer::End() {
+    const std::scoped_lock guard(m_lock);
+    m_service = nullptr;
+    m_isOver = true;
+    return m_isCancelled;
+}
+
+std::shared_ptr<CTransfer> CTransfers::Accept(TransferDirection direction,
+                                              const std::optional<_bstr_t>& invokeId) {
+    const Direction& description = Describe(direction);
+    RequireService("CTransfers::Accept", description.getService(m_model));
+    if (!description.prepare(m_model))
+        return nullptr;
+    auto transfer = std::make_shared<CTransfer>(*this, direction, invokeId);
+    std::erase_if(m_accepted, [](const std::weak_ptr<CTransfer>& accepted) { return accepted.expired(); });
+    m_accepted.push_back(transfer);
+    m_pages.NotifyAll(description.startNotice, {});
+    return transfer;
+}
+
+void CTransfers::Cancel(const _bstr_t& invokeId) {
+    for (const std::weak_ptr<CTransfer>& accepted : std::vector(m_accepted)) {
+        const std::shared_ptr<CTransfer> transfer = accepted.lock();
+        if (!transfer || transfer->GetInvokeId() != invokeId || !transfer->Cancel())
+            continue;
+        const Direction& direction = Describe(transfer->GetDirection());
+        m_pages.NotifyAll(direction.endNotice, direction.endTexts[TRANSFER_CANCELLED]);
+    }
+}
+
+void CTransfers::Run(CTransfer& transfer) {
+    // The frame is told of the end while the data set is still locked: that is when it gets stored.
+    const CDataSetLock lock(m_dataSet);
+    Report(transfer, Perform(transfer, static_cast<bool>(lock)));
+}
+
+TransferResult CTransfers::Perform(CTransfer& transfer, bool isDataSetLocked) {
+    const CLocation here("CTransfers::Perform");
+    const Direction& direction = Describe(transfer.GetDirection());
+    if (!transfer.Begin(RequireService(here, direction.getService(m_model))))
+        return TRANSFER_CANCELLED;
+    if (!isDataSetLocked) {
+        m_frame.SignalError(Translate(direction.lockRefusal));
+        return TRANSFER_FAILED;
+    }
+    const TransferResult result = direction.perform(m_model);
+    const bool isCancelled = transfer.End();
+    if (result == TRANSFER_SUCCEEDED)
+        LogFailure(here, {}, [&] { CopyToOnlineDataSet(direction); });
+    // The end of the connection breaks off a transfer as well; the frame still waits for it then.
+    return result == TRANSFER_CANCELLED && !isCancelled ? TRANSFER_FAILED : result;
+}
+
+void CTransfers::CopyToOnlineDataSet(const Direction& direction) {
+    IVirtualMemory& offline = m_model.GetParameters().GetVirtualMemory(DATA_SET_OFFLINE);
+    IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
+    for (const std::uint32_t id : direction.getService(m_model)->GetParameterIds()) {
+        const auto* const parameter = dynamic_cast<const CPrimitiveParameter*>(offline.FindParameter(id));
+        // Others are listed, but have not travelled.
+        if (parameter == nullptr || !parameter->IsVisible() || !(parameter->*direction.passes)())
+            continue;
+        CValueWrapper& value = online.GetPrimitiveParameter(id).GetValueWrapper();
+        const bool isEdited = !value.EqualsWorkingCopy();
+        const std::vector<std::uint8_t> edit = value.GetEdit();
+        online.StoreRawValue(id, parameter->GetRawValue());
+        if (isEdited)
+            value.RestoreEdit(edit);
+    }
+    // Reads also bring parameters that are not listed: those have not got into the online data set.
+    CCommunicationService* const communication = m_model.GetCommunicationService();
+    if (communication != nullptr && communication->GetCommunicationOptimizer() != nullptr)
+        communication->GetCommunicationOptimizer()->ResetReadParameters();
+}
+
+void CTransfers::Report(CTransfer& transfer, TransferResult result) {
+    transfer.m_isReported = true;
+    const Direction& direction = Describe(transfer.GetDirection());
+    if (result != TRANSFER_SUCCEEDED)
+        m_frame.SignalProgress({}, 100, false);
+    if (result == TRANSFER_FAILED && direction.failure != nullptr)
+        m_frame.SignalError(direction.failure);
+    m_pages.NotifyAll(direction.endNotice, direction.endTexts[result]);
+    if (transfer.GetInvokeId() && result != TRANSFER_CANCELLED)
+        (m_frame.*direction.signalEnd)(*transfer.GetInvokeId(), result == TRANSFER_SUCCEEDED);
+}

@@ -1,0 +1,90 @@
+// Uploads, downloads and documentation, as the frame asks for them.
+#include "tests/support/DtmWithActuator.h"
+
+namespace {
+
+class DeviceTransfersThreads : public DtmWithActuator {
+protected:
+    DeviceTransfersThreads() {
+        for (const char* method : {"IDtmEvents::OnUploadFinished", "IDtmEvents::OnDownloadFinished"})
+            frame.On(method, [this](FrameCall&) { ++ended; });
+        EXPECT_TRUE(Connect());
+        frame.TakeCalls();
+    }
+    bool Request(HRESULT (IDtmOnlineParameter::*method)(BSTR, BSTR, VARIANT_BOOL*)) {
+        return Ask(*dtm.Query<IDtmOnlineParameter>(), method, _bstr_t(u"id"), _bstr_t()).value;
+    }
+    // The end that the frame heard of.
+    std::string AwaitEnd() {
+        EXPECT_TRUE(Await([&] { return ended != 0; }));
+        ended = 0;
+        std::string end;
+        for (const std::string& call : frame.TakeCalls()) {
+            if (call.find("Finished") != call.npos || call.find("OnError") != call.npos)
+                end += call + ";";
+        }
+        return end;
+    }
+    _bstr_t Document(const _bstr_t& functionId) {
+        return Ask(*dtm.Query<IDtmDocumentation>(), &IDtmDocumentation::GetDocumentation,
+                   u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' "
+                   u"xmlns:func='x-schema:DTMFunctionsSchema.xml'><FDTFunctionCall func:functionId='" +
+                       functionId + u"'/></FDT>")
+            .value;
+    }
+
+    int ended = 0;
+};
+
+}  // namespace
+
+TEST_F(DeviceTransfersThreads, PassBothWays) {
+    constexpr std::uint16_t openingTorque = 477 + 78;
+    actuator->SetObject("", openingTorque, "4B");
+    EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+    EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnUploadFinished(id, yes);");
+    actuator->SetObject("", openingTorque, "32");
+    EXPECT_TRUE(Request(&IDtmOnlineParameter::DownloadRequest));
+    EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnDownloadFinished(id, yes);");
+    EXPECT_EQ(actuator->GetObject("", openingTorque), "4B");
+
+    actuator->SetAnswer(openingTorque, ActuatorAnswer::Refused);
+    EXPECT_TRUE(Request(&IDtmOnlineParameter::DownloadRequest));
+    EXPECT_TRUE(AwaitEnd().ends_with("IDtmEvents::OnDownloadFinished(id, no);"));
+}
+
+TEST_F(DeviceTransfersThreads, CanBeCancelled) {
+    std::atomic<bool> isReading = false;
+    actuator->SetAccessHook([&](std::uint16_t) {
+        isReading = true;
+        Sleep(20);
+    });
+    EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+    EXPECT_TRUE(Await([&] { return isReading.load(); }));
+    const ComPtr<IDtmOnlineParameter> transfers = dtm.Query<IDtmOnlineParameter>();
+    EXPECT_TRUE(Ask(*transfers, &IDtmOnlineParameter::CancelAction, _bstr_t(u"other")).value);
+    EXPECT_TRUE(Ask(*transfers, &IDtmOnlineParameter::CancelAction, _bstr_t(u"id")).value);
+    actuator->SetAccessHook({});
+    // The next one is not concerned.
+    EXPECT_TRUE(Request(&IDtmOnlineParameter::DownloadRequest));
+    EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnDownloadFinished(id, yes);");
+}
+
+TEST_F(DeviceTransfersThreads, EndWithTheConnection) {
+    actuator->SetAccessHook([](std::uint16_t) { Sleep(20); });
+    EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+    EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
+    EXPECT_TRUE(AwaitEnd().ends_with("IDtmEvents::OnUploadFinished(id, no);"));
+}
+
+TEST_F(DeviceTransfersThreads, DocumentOnlyWhatIsKnown) {
+    EXPECT_NE(Document(u"2").ToUtf8().find("<DocumentVariable "), std::string::npos);
+    EXPECT_NE(Document(u"3"), u"");
+    for (const OLECHAR* impossible : {u"10", u"99", u"'"})
+        EXPECT_EQ(Document(impossible), u"") << _bstr_t(impossible).ToUtf8();
+    Disconnect();
+    actuator->SetNodeAddress(30);
+    EXPECT_TRUE(Connect());
+    EXPECT_EQ(Document(u"3"), u"") << "nobody is there";
+    EXPECT_NE(Document(u"2"), u"");
+}
