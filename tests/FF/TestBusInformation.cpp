@@ -4,8 +4,11 @@
 #include <thread>
 
 #include "FF/CffExtractor.h"
+#include "FF/FFCommunicationService.h"
 #include "FF/FFMIBCache.h"
 #include "foundation/XMLUtilities.h"
+#include "platform/Apartment.h"
+#include "tests/support/DtmWithChannel.h"
 #include "tests/support/SchemaTest.h"
 #include "tests/support/SimulatedManagement.h"
 #include "tests/support/TestDeviceModel.h"
@@ -163,6 +166,31 @@ TEST_F(BusInformationThreads, CanBeReadAndChangedWhileItIsBuilt) {
     worker.join();
     EXPECT_TRUE(Build(true));
     EXPECT_EQ(CheckDocument(), "");
+}
+
+// Over the bus it is the same.
+TEST_F(BusInformationThreads, ComesThroughTheChannelOfTheDtm) {
+    ASSERT_TRUE(Build(true));
+    const _bstr_t expected = m_builder.GetXML();
+
+    const ComScope com;
+    DtmWithChannel dtm;
+    CCommunicationProvider provider(dtm, dtm);
+    provider.Initialize();
+    CFFH1AccessSynchron access(provider);
+    access.SetDeviceNodeId(20);
+    access.RegisterVfdConnectKind(MANAGEMENT_VFD, FmsConnectKind::NmaAccess);
+    CFFCommunicationService service(m_model.services, m_model.parameters, m_model.notification,
+                                    m_model.userInterfaces, dtm, access);
+    TestDeviceModel model;
+    CFFMIBCache cache(model.services, model.parameters, service);
+    CFFBusInfoBuilder builder;
+    EXPECT_TRUE(builder.Build({m_capabilities, &cache, model.notification, model.userInterfaces}));
+    EXPECT_EQ(builder.GetXML(), expected);
+
+    dtm.TakeChannelAway();
+    EXPECT_FALSE(builder.Build({m_capabilities, &cache, model.notification, model.userInterfaces}));
+    EXPECT_EQ(builder.GetXML(), expected);
 }
 
 TEST_F(BusInformation, KeepsManagementRecordsAsADataSet) {
