@@ -127,6 +127,7 @@ TransferResult CTransfers::Perform(CTransfer& transfer, bool isDataSetLocked) {
     const bool isCancelled = transfer.End();
     if (result == TRANSFER_SUCCEEDED)
         LogFailure(here, {}, [&] { CopyToOnlineDataSet(direction); });
+    ForgetReadParameters();
     // The end of the connection breaks off a transfer as well; the frame still waits for it then.
     return result == TRANSFER_CANCELLED && !isCancelled ? TRANSFER_FAILED : result;
 }
@@ -146,7 +147,11 @@ void CTransfers::CopyToOnlineDataSet(const Direction& direction) {
         if (isEdited)
             value.RestoreEdit(edit);
     }
-    // Reads also bring parameters that are not listed: those have not got into the online data set.
+}
+
+// Reads also bring parameters that are not listed, and a download may have ended half-way: pages have to read
+// such values anew.
+void CTransfers::ForgetReadParameters() {
     CCommunicationService* const communication = m_model.GetCommunicationService();
     if (communication != nullptr && communication->GetCommunicationOptimizer() != nullptr)
         communication->GetCommunicationOptimizer()->ResetReadParameters();

@@ -88,3 +88,17 @@ TEST_F(DeviceTransfersThreads, DocumentOnlyWhatIsKnown) {
     EXPECT_EQ(Document(u"3"), u"") << "nobody is there";
     EXPECT_NE(Document(u"2"), u"");
 }
+
+// The frame's thread serves calls while it waits for a document.
+TEST_F(DeviceTransfersThreads, TheConnectionCanEndWhileADocumentIsMade) {
+    _bstr_t other;
+    frame.On("IDtmEvents::OnProgress", [&](FrameCall&) {
+        frame.On("IDtmEvents::OnProgress", [](FrameCall&) {});
+        EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
+        other = Document(u"2");
+    });
+    Document(u"3");
+    EXPECT_TRUE(Await([&] { return preparedReleases == 1; }));
+    EXPECT_EQ(other, u"") << "the worker is closed";
+    EXPECT_NE(Document(u"2"), u"");
+}
