@@ -115,7 +115,8 @@ void CFFCommunicationService::ExecuteReadCommand(const CCommandIdentifier& ident
         m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, u"Error reading from device.",
                                               FormatObject(u"reading from", object));
         CountFailedRead();
-        GetCommunicationOptimizer()->ResetReadParameters();
+        if (ICommunicationOptimizer* const optimizer = GetCommunicationOptimizer())
+            optimizer->ResetReadParameters();
         throw CBaseException(here, ERROR_DEVICE_MODEL);
     }
     m_failedReads = 0;
@@ -259,6 +260,31 @@ std::invoke_result_t<Request> CFFCommunicationService::AskManagement(const CLoca
         return *answer;
     ReportCommunicationError(error);
     throw CBaseException(here, ERROR_DEVICE_MODEL, u"Error during communication with synchronizer!");
+}
+
+CSmAnswer<CSmIdentifyResponse> CFFCommunicationService::SMIdentify() {
+    return AskManagement("CFFCommunicationService::SMIdentify", [&] { return m_access.SMIdentify(); });
+}
+
+CSmAnswer<CSmReplyPhysicalDevice> CFFCommunicationService::SMFindTag(const CSmQueryPhysicalDevice& query) {
+    return AskManagement("CFFCommunicationService::SMFindTag", [&] { return m_access.SMFindTag(query); });
+}
+
+CSmAnswer<CSmReplyVFD> CFFCommunicationService::SMFindTag(const CSmQueryVFD& query) {
+    return AskManagement("CFFCommunicationService::SMFindTag", [&] { return m_access.SMFindTag(query); });
+}
+
+CSmAnswer<CSmReplyFB> CFFCommunicationService::SMFindTag(const CSmQueryFB& query) {
+    return AskManagement("CFFCommunicationService::SMFindTag", [&] { return m_access.SMFindTag(query); });
+}
+
+CFmsAnswer<CFmsStatusResponse> CFFCommunicationService::FMSStatus(const _bstr_t& vfdTag) {
+    return AskManagement("CFFCommunicationService::FMSStatus", [&] { return m_access.FMSStatus(vfdTag); });
+}
+
+CFmsAnswer<CFmsIdentifyResponse> CFFCommunicationService::FMSIdentify(const _bstr_t& vfdTag) {
+    return AskManagement("CFFCommunicationService::FMSIdentify",
+                         [&] { return m_access.FMSIdentify(vfdTag); });
 }
 
 void CFFCommunicationService::SMIdentifyRaw() {

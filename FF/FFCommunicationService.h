@@ -33,6 +33,14 @@ public:
                            const _bstr_t& bytes) override;
     std::vector<std::uint8_t> FMSReadFromMIB(std::uint16_t index, std::uint8_t subindex = 0) override;
     CFmsGetOdResponse FMSGetOd(const CFmsGetOdRequest& request) override;
+    // The device may refuse these as well; they only throw when it does not answer.
+    CSmAnswer<CSmIdentifyResponse> SMIdentify();
+    CSmAnswer<CSmReplyPhysicalDevice> SMFindTag(const CSmQueryPhysicalDevice& query);
+    CSmAnswer<CSmReplyVFD> SMFindTag(const CSmQueryVFD& query);
+    CSmAnswer<CSmReplyFB> SMFindTag(const CSmQueryFB& query);
+    CFmsAnswer<CFmsStatusResponse> FMSStatus(const _bstr_t& vfdTag);
+    CFmsAnswer<CFmsIdentifyResponse> FMSIdentify(const _bstr_t& vfdTag);
+
     void SMIdentifyRaw() override;
     void SMFindTagRaw(const CSmQuery& query) override;
     void FMSStatusRaw(const _bstr_t& vfdTag) override;

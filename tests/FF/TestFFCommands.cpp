@@ -1,5 +1,6 @@
 #include "FF/FFCommandData.h"
 #include "FF/FFViewService.h"
+#include "tests/support/SimulatedManagement.h"
 #include "tests/support/TestDeviceModel.h"
 
 namespace {
@@ -71,17 +72,9 @@ TEST_F(FFCommands, FindEachItemOfAnObjectBehindTheOneBefore) {
 }
 
 // Notes what it is asked for.
-class RecordingCommunication : public IFFCommunication {
+class RecordingCommunication : public SimulatedManagement {
 public:
     void ExecuteCommand(const CCommandIdentifier& identifier) override { executed.push_back(identifier); }
-    void WriteArrayElement(const CCommandIdentifier&, std::uint16_t, const _bstr_t&) override {}
-    std::vector<std::uint8_t> FMSReadFromMIB(std::uint16_t, std::uint8_t) override { return {}; }
-    CFmsGetOdResponse FMSGetOd(const CFmsGetOdRequest&) override { return {}; }
-    void SMIdentifyRaw() override {}
-    void SMFindTagRaw(const CSmQuery&) override {}
-    void FMSStatusRaw(const _bstr_t&) override {}
-    void FMSIdentifyRaw(const _bstr_t&) override {}
-    void FMSGetOdRaw(const CFmsGetOdRequest&) override {}
 
     std::vector<CCommandIdentifier> executed;
 };
