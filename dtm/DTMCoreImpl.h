@@ -94,14 +94,26 @@ private:
     bool RequestTransfer(TransferDirection direction, const std::optional<_bstr_t>& invokeId);
 
     // ParameterAccess.cpp
-    bool RequestParameter(EditSessionKind kind, CommandRequest request, QueuePlace place);
-    void CancelParameterRequests(EditSessionKind kind, const std::optional<_bstr_t>& requestKey);
+    enum class ReadAnswer { Queued, Waiting, Refused };  // waiting: for an earlier request
+    template <class Describe>
+    HRESULT AnswerDescription(const CLocation& here, BSTR* description, Describe describe);
     void SendNavigationLayout(std::int32_t dataSource);
+    bool CanReachDevice(std::int32_t dataSource);
+    ReadAnswer RequestRead(std::uint32_t id, std::int32_t dataSource, const _bstr_t& requestKey,
+                           QueuePlace place);
+    bool RequestWrite(std::uint32_t id, std::int32_t dataSource, const _bstr_t& requestKey, QueuePlace place);
+    void CancelParameterRequests(EditSessionKind kind, const _bstr_t& requestKey, bool all);
 
     // EditSessions.cpp
-    struct EditSessionRequest;
-    bool ManageEditSession(const EditSessionRequest& request);
-    bool StartEditAction(CommandRequest request);
+    bool ManageEditSession(const CommandRequest& request);
+    bool ManageDeviceSession(const CommandRequest& request);
+    bool PostEditSession(const CommandRequest& request, QueuePlace place);
+    void ApplyEdits(std::int32_t dataSource);
+    void ApplyOfflineValue(const _bstr_t& text);
+    template <class Body>
+    void ReportRefusedLock(Body body);
+    bool HasEditAction(const CommandRequest& request);
+    bool StartEditAction(const CommandRequest& request);
 
     // DeviceWork.cpp: on the worker
     struct Command;

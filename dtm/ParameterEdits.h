@@ -26,7 +26,8 @@ public:
     void AskApplyOfflineChanges();
 
 private:
-    void Apply(IVirtualMemory& offline, std::span<const std::uint32_t> parameterIds);
+    IVirtualMemory& GetOfflineDataSet();
+    void Apply(std::span<const std::uint32_t> parameterIds);
 
     IDeviceModel& m_model;
     CPersistenceManager& m_dataSet;

@@ -1,0 +1,262 @@
+// What the DTM's own user controls ask for: what they show, single values, and device methods.
+#include <algorithm>
+
+#include "DeviceModel/MenuBuilder.h"
+#include "DeviceModel/PrimitiveParameter.h"
+#include "dtm/Actuator.h"
+#include "dtm/DTMCoreImpl.h"
+#include "dtm/DataSource.h"
+#include "foundation/Conversions.h"
+
+// ---- Descriptions -----------------------------------------------------------------------------------------
+
+template <class Describe>
+HRESULT CDTMCoreImpl::AnswerDescription(const CLocation& here, BSTR* description, Describe describe) {
+    return Answer({.location = here, .failure = E_FAIL}, description, [&](_bstr_t& text) {
+        text = describe(RequireService(here, m_actuator->model.GetUIService()));
+    });
+}
+
+HRESULT CDTMCoreImpl::_GetLayoutDescription(BSTR progId, std::int32_t dataSource, BSTR* layout) {
+    return AnswerDescription("CDTMCoreImpl::_GetLayoutDescription", layout, [&](IUIService& pages) {
+        return pages.GetLayoutDescription(&GetUserInfo(), _bstr_t::FromBSTR(progId),
+                                          MapParameterSet(dataSource));
+    });
+}
+
+HRESULT CDTMCoreImpl::_GetLayoutDescriptionEx(BSTR progId, std::int32_t dataSource, std::int32_t number,
+                                              BSTR* layout) {
+    return AnswerDescription("CDTMCoreImpl::_GetLayoutDescriptionEx", layout, [&](IUIService& pages) {
+        return pages.GetLayoutDescriptionEx(&GetUserInfo(), _bstr_t::FromBSTR(progId),
+                                            MapParameterSet(dataSource), number);
+    });
+}
+
+HRESULT CDTMCoreImpl::_GetViewData(std::int32_t dataSource, BSTR view, BSTR* viewData) {
+    return AnswerDescription("CDTMCoreImpl::_GetViewData", viewData, [&](IUIService& pages) {
+        return pages.GetViewData(MapParameterSet(dataSource), _bstr_t::FromBSTR(view));
+    });
+}
+
+HRESULT CDTMCoreImpl::_GetViewDataEx(BSTR progId, std::int32_t dataSource, std::int32_t number,
+                                     BSTR* viewData) {
+    return AnswerDescription("CDTMCoreImpl::_GetViewDataEx", viewData, [&](IUIService& pages) {
+        return pages.GetViewDataEx(&GetUserInfo(), _bstr_t::FromBSTR(progId), MapParameterSet(dataSource),
+                                   number);
+    });
+}
+
+HRESULT CDTMCoreImpl::_GetParameterDescription(std::int32_t dataSource, std::uint32_t parameterId,
+                                               std::int32_t* parameterType, BSTR* description) {
+    return AnswerDescription(
+        "CDTMCoreImpl::_GetParameterDescription", description, [&](IUIService& pages) -> _bstr_t {
+            if (parameterType == nullptr)
+                return u"<ControlData />";
+            return pages.GetParameterDescription(MapParameterSet(dataSource), parameterId, *parameterType);
+        });
+}
+
+HRESULT CDTMCoreImpl::_GetUserInterfaceKind(BSTR functionCall, std::int32_t* kind) {
+    const CLocation here("CDTMCoreImpl::_GetUserInterfaceKind");
+    return Answer({.location = here, .failure = E_FAIL}, kind, [&](std::int32_t& dataSet) {
+        switch (CFunctionManagerImpl::GetFunctionId(_bstr_t::FromBSTR(functionCall))) {
+            case FUNCTION_OFFLINE:
+                dataSet = DATA_SET_OFFLINE;
+                break;
+            case FUNCTION_ONLINE:
+                dataSet = DATA_SET_ONLINE;
+                break;
+            case 0:
+                throw CBaseException(here, ERROR_FUNCTION_NOT_FOUND);
+            default:
+                break;
+        }
+    });
+}
+
+// ---- Edits ------------------------------------------------------------------------------------------------
+
+HRESULT CDTMCoreImpl::_SetEngineeringValue(std::int32_t dataSource, std::uint32_t parameterId, BSTR value,
+                                           BSTR* refusal) {
+    const CLocation here("CDTMCoreImpl::_SetEngineeringValue");
+    _bstr_t reason;
+    const HRESULT answer = Answer({.location = here, .failure = E_FAIL}, [&] {
+        reason = RequireService(here, m_actuator->model.GetUIService())
+                     .SetEngineeringValue(MapParameterSet(dataSource), parameterId, _bstr_t::FromBSTR(value));
+        SendNavigationLayout(dataSource);
+    });
+    if (refusal != nullptr)
+        *refusal = reason.Copy();
+    return answer;
+}
+
+// The page marks the menus that have edits or faults.
+void CDTMCoreImpl::SendNavigationLayout(std::int32_t dataSource) {
+    const std::int32_t dataSet = MapParameterSet(dataSource);
+    auto* const menus = dynamic_cast<CMenuBuilder*>(m_actuator->model.GetUIService());
+    if (menus == nullptr || (dataSet != DATA_SET_OFFLINE && dataSet != DATA_SET_ONLINE))
+        return;
+    const _bstr_t page = dataSet == DATA_SET_OFFLINE ? u"CorvaneFFOffline.UICtrl" : u"CorvaneFFOnline.UICtrl";
+    GetUIManager().NotifyControl(page, UI_EVENT_NAVIGATION_LAYOUT,
+                                 menus->BuildNavigationLayout(dataSet, page));
+}
+
+// ---- Single values of the device --------------------------------------------------------------------------
+
+namespace {
+
+// Parameters of the DTM that are derived from a record of the device. 0 when there is nothing to read.
+std::uint32_t GetDeviceParameter(std::uint32_t id) {
+    static constexpr struct {
+        std::uint32_t last;
+        std::uint32_t source;
+    } records[] = {{0xCCCC0005, 0x0111A00F},
+                   {0xCCCC0008, 0x0111B00F},
+                   {0xCCCC000A, 0x0111C00F},
+                   {0xCCCC000C, 0x0111D00F}};
+    if (!IsDtmOnlyParameter(id))
+        return id;
+    const auto record =
+        std::ranges::find_if(records, [id](const auto& each) { return id != 0xCCCC0000 && id <= each.last; });
+    return record == std::end(records) ? 0 : record->source;
+}
+
+}  // namespace
+
+HRESULT CDTMCoreImpl::_RequestParameterRead(std::int32_t dataSource, BSTR requestKey,
+                                            std::uint32_t parameterId, VARIANT_BOOL atFront,
+                                            VARIANT_BOOL* result) {
+    const CLocation here("CDTMCoreImpl::_RequestParameterRead");
+    return Answer({.location = here, .failure = E_FAIL}, result, [&](bool& isQueued) {
+        IVirtualMemory& online = m_actuator->model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
+        auto* const parameter = dynamic_cast<CPrimitiveParameter*>(online.GetParameter(parameterId));
+        if (parameter == nullptr || (!parameter->IsDeviceParameter() && !IsDtmOnlyParameter(parameterId)))
+            return;
+        if (GetState() != DTMState::Online) {
+            parameter->SetUpToDate(false);
+            online.NotifyParameterChanged(NOTICE_VALUE_RECEIVED, parameterId);
+            return;
+        }
+        const std::uint32_t id = GetDeviceParameter(parameterId);
+        isQueued = id != 0 && RequestRead(id, dataSource, _bstr_t::FromBSTR(requestKey),
+                                          atFront == VARIANT_TRUE ? QueuePlace::Front : QueuePlace::End) ==
+                                  ReadAnswer::Queued;
+    });
+}
+
+HRESULT CDTMCoreImpl::_RequestParameterWrite(std::int32_t dataSource, BSTR requestKey,
+                                             std::uint32_t parameterId, VARIANT_BOOL atFront,
+                                             VARIANT_BOOL* result) {
+    const CLocation here("CDTMCoreImpl::_RequestParameterWrite");
+    return Answer({.location = here, .failure = E_FAIL}, result, [&](bool& isQueued) {
+        const CParameterBase* const parameter =
+            m_actuator->model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).GetParameter(parameterId);
+        if (parameter == nullptr || !parameter->IsDeviceParameter())
+            return;
+        isQueued = RequestWrite(parameterId, dataSource, _bstr_t::FromBSTR(requestKey),
+                                atFront == VARIANT_TRUE ? QueuePlace::Front : QueuePlace::End);
+    });
+}
+
+// The worker drops what is not for a connected device.
+bool CDTMCoreImpl::CanReachDevice(std::int32_t dataSource) {
+    return IsDeviceDataSource(dataSource) && GetStateMachine().IsCommunicationSet();
+}
+
+CDTMCoreImpl::ReadAnswer CDTMCoreImpl::RequestRead(std::uint32_t id, std::int32_t dataSource,
+                                                   const _bstr_t& requestKey, QueuePlace place) {
+    const CLocation here("CDTMCoreImpl::RequestRead");
+    CCommunicationService& communication = RequireService(here, m_actuator->model.GetCommunicationService());
+    if (!CanReachDevice(dataSource) || !communication.GetCommandSelector().HasReadCommand(id))
+        return ReadAnswer::Refused;
+    const CDataSetSelection selection(m_actuator->model.GetParameters(), DATA_SET_ONLINE);
+    ICommunicationOptimizer* const optimizer = communication.GetCommunicationOptimizer();
+    if (optimizer != nullptr && !optimizer->IsReadNeeded(id))
+        return ReadAnswer::Waiting;
+    m_actuator->preparation.Announce();
+    if (PostEditSession({.code = CommandCode::EditSession,
+                         .dataSource = dataSource,
+                         .kind = EDIT_READ_PARAMETER,
+                         .text = CConversions::to_string(id),
+                         .requestKey = requestKey},
+                        place))
+        return ReadAnswer::Queued;
+    // Or it would never be read again.
+    if (optimizer != nullptr)
+        optimizer->ForgetCommandOf(id);
+    communication.GetCommandAssembler().InvalidateResponseParameters(
+        communication.GetCommandIdentifierForReading(id));
+    return ReadAnswer::Refused;
+}
+
+bool CDTMCoreImpl::RequestWrite(std::uint32_t id, std::int32_t dataSource, const _bstr_t& requestKey,
+                                QueuePlace place) {
+    const CLocation here("CDTMCoreImpl::RequestWrite");
+    if (!CanReachDevice(dataSource))
+        return false;
+    const CDataSetSelection selection(m_actuator->model.GetParameters(), DATA_SET_ONLINE);
+    // A read that waits may come before the write; the next one must not count as done.
+    if (ICommunicationOptimizer* const optimizer =
+            RequireService(here, m_actuator->model.GetCommunicationService()).GetCommunicationOptimizer())
+        optimizer->ForgetCommandOf(id);
+    return PostEditSession({.code = CommandCode::EditSession,
+                            .dataSource = dataSource,
+                            .kind = EDIT_WRITE_PARAMETER,
+                            .text = CConversions::to_string(id),
+                            .requestKey = requestKey},
+                           place);
+}
+
+HRESULT CDTMCoreImpl::_CancelParameterReads(BSTR requestKey, VARIANT_BOOL all, VARIANT_BOOL* result) {
+    return Answer({.location = "CDTMCoreImpl::_CancelParameterReads"}, result, [&](bool& isDone) {
+        CancelParameterRequests(EDIT_READ_PARAMETER, _bstr_t::FromBSTR(requestKey), all == VARIANT_TRUE);
+        isDone = true;
+    });
+}
+
+HRESULT CDTMCoreImpl::_CancelParameterWrites(BSTR requestKey, VARIANT_BOOL all, VARIANT_BOOL* result) {
+    return Answer({.location = "CDTMCoreImpl::_CancelParameterWrites"}, result, [&](bool& isDone) {
+        CancelParameterRequests(EDIT_WRITE_PARAMETER, _bstr_t::FromBSTR(requestKey), all == VARIANT_TRUE);
+        isDone = true;
+    });
+}
+
+void CDTMCoreImpl::CancelParameterRequests(EditSessionKind kind, const _bstr_t& requestKey, bool all) {
+    m_worker.Drop([&](const CommandRequest& request) {
+        return request.code == CommandCode::EditSession && request.kind == kind &&
+               (all || request.requestKey == requestKey);
+    });
+    m_actuator->ForgetReadParameters();
+}
+
+// ---- Device methods ---------------------------------------------------------------------------------------
+
+HRESULT CDTMCoreImpl::_InvokeMethod(BSTR argument, BSTR method, VARIANT_BOOL* result) {
+    const CLocation here("CDTMCoreImpl::_InvokeMethod");
+    return Answer({.location = here}, result, [&](bool& isQueued) {
+        const _bstr_t name = _bstr_t::FromBSTR(method);
+        if (!GetStateMachine().IsCommunicationSet() ||
+            RequireService(here, m_actuator->model.GetOperations()).GetMethodByName(name) == nullptr)
+            return;
+        isQueued = m_worker.Post(
+            {.code = CommandCode::InvokeMethod, .text = name, .secondText = _bstr_t::FromBSTR(argument)});
+    });
+}
+
+HRESULT CDTMCoreImpl::_CancelMethod(std::int32_t, VARIANT_BOOL* result) {
+    const CLocation here("CDTMCoreImpl::_CancelMethod");
+    return Answer({.location = here, .failure = E_FAIL}, result, [&](bool& isDone) {
+        IOperations& operations = RequireService(here, m_actuator->model.GetOperations());
+        if (operations.IsMethodRunning())
+            operations.CancelMethod();
+        isDone = true;
+    });
+}
+
+HRESULT CDTMCoreImpl::_SetMethodResponse(BSTR response, VARIANT_BOOL* result) {
+    const CLocation here("CDTMCoreImpl::_SetMethodResponse");
+    return Answer({.location = here, .failure = E_FAIL}, result, [&](bool& isDone) {
+        RequireService(here, m_actuator->model.GetOperations()).OnMethodResponse(_bstr_t::FromBSTR(response));
+        isDone = true;
+    });
+}
