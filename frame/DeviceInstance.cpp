@@ -2,13 +2,12 @@
 
 #include <ostream>
 
+#include "frame/Waiting.h"
 #include "platform/ComCall.h"
-#include "platform/Messages.h"
+#include "platform/Numbers.h"
 #include "platform/XmlDom.h"
 
 namespace {
-
-constexpr DWORD longestRelease = 10000;  // milliseconds
 
 constexpr const OLECHAR* user =
     u"<FDT xmlns='x-schema:FDTUserInformationSchema.xml'>"
@@ -35,6 +34,14 @@ XMLDocumentPtr Parse(const _bstr_t& text) {
     if (!document->loadXML(text))
         throw _com_error(E_FAIL, u"The DTM gave a document that cannot be read");
     return document;
+}
+
+_bstr_t GetFunctionCall(const _bstr_t& functionId) {
+    const XMLDocumentPtr call = Parse(
+        u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' xmlns:func='x-schema:DTMFunctionsSchema.xml'>"
+        u"<FDTFunctionCall func:functionId=''/></FDT>");
+    call->selectSingleNode(u"//@func:functionId")->setNodeValue(functionId);
+    return call->xml();
 }
 
 ComPtr<IStream> ToStream(const std::string& bytes) {
@@ -106,9 +113,11 @@ void CDeviceInstance::Configure() {
     Require(Ask(*m_dtm, &IDtm::Config, _bstr_t(user)), u"its user");
 }
 
-void CDeviceInstance::SetTag(const _bstr_t& tag) {
+void CDeviceInstance::SetTagAndAddress(const _bstr_t& tag, std::uint8_t address) {
     const XMLDocumentPtr parameters = Parse(GetParameters());
     parameters->selectSingleNode(u"/FDT/DtmDevice/@fdt:tag")->setNodeValue(tag);
+    parameters->selectSingleNode(u"//fdt:DtmVariable[@name='Vfd.0.Address']//fdt:NumberData/@number")
+        ->setNodeValue(NumberText(address));
     Require(Ask(*Get<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), parameters->xml()),
             u"its parameters");
 }
@@ -124,14 +133,28 @@ bool CDeviceInstance::Save() {
 
 void CDeviceInstance::Close() {
     Require(Ask(*m_dtm, &IDtm::PrepareToRelease), u"to be released");
-    while (!m_isPreparedToRelease) {
-        if (MsgWaitForMultipleObjects({}, false, longestRelease) == WAIT_TIMEOUT)
-            throw _com_error(E_FAIL, u"The DTM did not get ready to be released");
-        MSG message;
-        while (PeekMessageW(message))
-            DispatchMessageW(message);
-    }
+    Await([this] { return m_isPreparedToRelease; }, u"its work");
     m_dtm.Reset();
+}
+
+void CDeviceInstance::Connect(const ComPtr<IFdtCommunication>& communication) {
+    Require(Ask(*m_dtm, &IDtm::SetCommunication, communication), u"the way to its device");
+}
+
+void CDeviceInstance::Disconnect() {
+    m_isPreparedToDisconnect = false;
+    Require(Ask(*m_dtm, &IDtm::PrepareToReleaseCommunication), u"to leave its device");
+    Await([this] { return m_isPreparedToDisconnect; }, u"its work with the device");
+    Require(Ask(*m_dtm, &IDtm::ReleaseCommunication), u"to give back the way to its device");
+}
+
+bool CDeviceInstance::Transfer(TransferRequest request, const _bstr_t& name) {
+    m_transferResult.reset();
+    m_shownQuarter = 0;
+    Require(Ask(*Get<IDtmOnlineParameter>(), request, name, _bstr_t()), u"the transfer");
+    Await([this] { return m_transferResult.has_value(); }, u"the transfer");
+    m_output << name << (*m_transferResult ? " finished" : " failed") << "\n";
+    return *m_transferResult;
 }
 
 _bstr_t CDeviceInstance::GetInformation() const {
@@ -146,12 +169,16 @@ _bstr_t CDeviceInstance::GetFunctions() const {
     return Require(Ask(*m_dtm, &IDtm::GetFunctions, _bstr_t(operationPhase)), u"functions");
 }
 
+_bstr_t CDeviceInstance::GetDocumentation(const _bstr_t& functionId) const {
+    return Require(
+        Ask(*Get<IDtmDocumentation>(), &IDtmDocumentation::GetDocumentation, GetFunctionCall(functionId)),
+        u"documentation");
+}
+
 _bstr_t CDeviceInstance::GetControlClass(const _bstr_t& functionId) const {
-    const XMLDocumentPtr call = Parse(
-        u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' xmlns:func='x-schema:DTMFunctionsSchema.xml'>"
-        u"<FDTFunctionCall func:functionId=''/></FDT>");
-    call->selectSingleNode(u"//@func:functionId")->setNodeValue(functionId);
-    return Ask(*Get<IDtmActiveXInformation>(), &IDtmActiveXInformation::GetActiveXGuid, call->xml()).value;
+    return Ask(*Get<IDtmActiveXInformation>(), &IDtmActiveXInformation::GetActiveXGuid,
+               GetFunctionCall(functionId))
+        .value;
 }
 
 // Everything that is not named here is simply agreed to.
@@ -167,6 +194,22 @@ void CDeviceInstance::OnCall(FrameCall& call) {
         agree(Save());
     else if (call.method == u"IDtmEvents::OnErrorMessage")
         m_output << "The DTM of " << m_systemTag << " says: " << call.arguments[1] << "\n";
+    else if (call.method == u"IDtmEvents::OnProgress")
+        ShowProgress(call.arguments);
+    else if (call.method == u"IDtmEvents::OnUploadFinished" ||
+             call.method == u"IDtmEvents::OnDownloadFinished")
+        m_transferResult = call.arguments[1] == u"yes";
+    else if (call.method == u"IDtmEvents::OnPreparedToReleaseCommunication")
+        m_isPreparedToDisconnect = true;
     else if (call.method == u"IDtmEvents::OnPreparedToRelease")
         m_isPreparedToRelease = true;
+}
+
+void CDeviceInstance::ShowProgress(const std::vector<_bstr_t>& progress) {
+    std::int32_t percentage = 0;
+    ReadNumber(progress[2], percentage);
+    const std::int32_t quarter = percentage / 25;
+    if (quarter > m_shownQuarter)
+        m_output << "  " << progress[1] << " " << percentage << " %\n";
+    m_shownQuarter = quarter;
 }

@@ -21,21 +21,37 @@ public:
     void Create(const CLSID& dtmClass);
     // The device as the project holds it.
     void Open(const CLSID& dtmClass);
-    void SetTag(const _bstr_t& tag);
+    void SetTagAndAddress(const _bstr_t& tag, std::uint8_t address);
     // False when the data set did not reach the project.
     bool Save();
     // Returns when the DTM has said that it is prepared to go.
     void Close();
 
+    // The way to the device. Disconnect returns when the DTM no longer needs it.
+    void Connect(const ComPtr<IFdtCommunication>& communication);
+    void Disconnect();
+    // Both return when the DTM has ended the transfer, and answer whether it succeeded.
+    bool Upload() { return Transfer(&IDtmOnlineParameter::UploadRequest, u"Upload"); }
+    bool Download() { return Transfer(&IDtmOnlineParameter::DownloadRequest, u"Download"); }
+
     _bstr_t GetInformation() const;
     _bstr_t GetParameters() const;
     _bstr_t GetFunctions() const;
+    _bstr_t GetDocumentation(const _bstr_t& functionId) const;
     // The user control that shows the function.
     _bstr_t GetControlClass(const _bstr_t& functionId) const;
 
+    // For the pages, which talk to the DTM themselves.
+    const ComPtr<IDtm>& GetDtm() const { return m_dtm; }
+
 private:
+    using TransferRequest = HRESULT (IDtmOnlineParameter::*)(BSTR invokeId, BSTR parameterPath,
+                                                             VARIANT_BOOL* result);
+
     template <class I>
     ComPtr<I> Get() const;
+    bool Transfer(TransferRequest request, const _bstr_t& name);
+    void ShowProgress(const std::vector<_bstr_t>& progress);
     void Start(const CLSID& dtmClass);
     void Configure();
     void OnCall(FrameCall& call);
@@ -47,4 +63,7 @@ private:
     ComPtr<ComObject<CFrameContainer>> m_container;
     ComPtr<IDtm> m_dtm;
     bool m_isPreparedToRelease = false;
+    bool m_isPreparedToDisconnect = false;
+    std::optional<bool> m_transferResult;
+    std::int32_t m_shownQuarter = 0;  // of the transfer's progress
 };

@@ -1,20 +1,16 @@
 // A small engineering tool that works with the libraries as a real one would.
 #include <iostream>
 
-#include "frame/DeviceInstance.h"
-#include "frame/DocumentReport.h"
 #include "frame/ServerLibrary.h"
+#include "frame/Session.h"
 #include "frame/TypeLibraryReport.h"
 #include "frame/UserControls.h"
 #include "observe/IObserveUIAccess.h"
 #include "platform/Apartment.h"
 #include "platform/Files.h"
 #include "platform/Registry.h"
-#include "platform/XmlDom.h"
 
 namespace {
-
-const _bstr_t systemTag = u"Plant/Unit 1/V-101";
 
 _bstr_t ProgramFolder() {
     const std::u16string program = GetModuleFileNameW(nullptr).str();
@@ -40,55 +36,14 @@ CLSID FindDtm() {
     return dtmClass;
 }
 
-void ShowControls(const CDeviceInstance& device, const _bstr_t& functions) {
-    const XMLDocumentPtr document = CreateDOMDocument();
-    document->loadXML(functions);
-    for (const XMLNodePtr id : document->selectNodes(u"//@functionId"))
-        std::cout << "  function " << id->text() << " is shown by " << device.GetControlClass(id->text())
-                  << "\n";
-}
-
-void ShowDevice(const CDeviceInstance& device) {
-    std::cout << "\nInformation\n";
-    PrintDocument(std::cout, device.GetInformation());
-    std::cout << "\nParameters\n";
-    PrintDocument(std::cout, device.GetParameters());
-    std::cout << "\nFunctions\n";
-    const _bstr_t functions = device.GetFunctions();
-    PrintDocument(std::cout, functions);
-    ShowControls(device, functions);
-}
-
-void ConfigureDevice(CProject& project, const _bstr_t& schemas) {
-    CDeviceInstance device(project, systemTag, schemas, std::cout);
-    device.Create(FindDtm());
-    device.SetTag(u"V-101");
-    if (!device.Save())
-        throw _com_error(E_FAIL, u"The device cannot be saved");
-    device.Close();
-    std::cout << "\nConfigured and saved " << systemTag << "\n";
-}
-
-void ReopenDevice(CProject& project, const _bstr_t& schemas) {
-    CDeviceInstance device(project, systemTag, schemas, std::cout);
-    device.Open(FindDtm());
-    std::cout << "Opened it again from the project\n";
-    ShowDevice(device);
-    device.Close();
-}
-
 void Run(const _bstr_t& projectFile, const _bstr_t& fdtVersion) {
     for (const OLECHAR* library : {u"Fdt100.dll", u"Brindleway.dll", u"Wexmoor.dll", u"Torvalink.dll"})
         RegisterLibrary(library);
     ThrowIfFailed(RegisterUserControls());
-    const _bstr_t schemas = ProgramFolder() + u"schemas\\Fdt" + fdtVersion;
-    {
-        CProject project(projectFile);
-        ConfigureDevice(project, schemas);
-    }
-    // What the file holds, not what is still in memory.
-    CProject project(projectFile);
-    ReopenDevice(project, schemas);
+    RunSession({.dtmClass = FindDtm(),
+                .projectFile = projectFile,
+                .schemaFolder = ProgramFolder() + u"schemas\\Fdt" + fdtVersion},
+               MakeComObject<CSimulatedActuator>(), std::cout);
     std::cout << "\n";
     ShowObserveLibrary();
 }

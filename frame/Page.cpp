@@ -1,0 +1,147 @@
+#include "frame/Page.h"
+
+#include <map>
+
+#include "frame/Waiting.h"
+#include "platform/ComCall.h"
+#include "platform/DispatchImpl.h"
+#include "platform/Numbers.h"
+#include "platform/XmlDom.h"
+
+namespace {
+
+// What controls ask of the DTM.
+enum PageRequest : std::int32_t { APPLY = 2, DISCARD = 3, IDENTIFY = 18 };
+
+// What the DTM tells them.
+enum PageEvent : std::int32_t { IDENTITY_CHECKED = 151, FAILED = 601, IDENTIFIED = 604, WRITING_ENDED = 2002 };
+constexpr const OLECHAR* WRONG_DEVICE = u"2";  // with IDENTITY_CHECKED
+
+_bstr_t GetAttribute(const XMLNodePtr& element, const OLECHAR* name) {
+    const XMLNodePtr attribute = element->selectSingleNode(_bstr_t(u"@") + name);
+    return attribute ? attribute->text() : _bstr_t();
+}
+
+_bstr_t GetSetBits(const XMLNodePtr& control) {
+    std::uint32_t value = 0;
+    ReadNumber(GetAttribute(control, u"value"), value);
+    _bstr_t text;
+    for (const XMLNodePtr entry : control->selectNodes(u"BitEnumeratorList/BitEnumerator")) {
+        std::uint32_t bit = 0;
+        ReadNumber(GetAttribute(entry, u"value"), bit);
+        if ((value & bit) != 0)
+            text += (text.empty() ? u"" : u", ") + GetAttribute(entry, u"label");
+    }
+    return text.empty() ? _bstr_t(u"no") : text;
+}
+
+_bstr_t GetText(const XMLNodePtr& control) {
+    const _bstr_t picture = GetAttribute(control, u"imagePath");
+    if (!picture.empty())
+        return picture.str().substr(picture.str().rfind(u'\\') + 1);
+    if (control->selectSingleNode(u"BitEnumeratorList"))
+        return GetSetBits(control);
+    const _bstr_t value = GetAttribute(control, u"value");
+    for (const XMLNodePtr choice : control->selectNodes(u"ChoiceCollection/Choice")) {
+        if (GetAttribute(choice, u"tag") == value)
+            return GetAttribute(choice, u"caption");
+    }
+    const _bstr_t unit = GetAttribute(control, u"unit");
+    return unit.empty() ? value : value + u" " + unit;
+}
+
+}  // namespace
+
+class CPageControl : public ComObjectRoot,
+                     public DispatchImpl<IUserControl, LIBID_Harrowgate>,
+                     public DispatchImpl<IUserControlNotification, LIBID_Harrowgate> {
+public:
+    using Interfaces = InterfaceMap<IUserControl, IUserControlNotification>;
+
+    HRESULT Notify(std::int32_t eventId, VARIANT text) override {
+        m_events[eventId] = _bstr_t::FromBSTR(text.bstrVal);
+        return S_OK;
+    }
+    void ForgetEvents() { m_events.clear(); }
+    bool HasHeard(std::int32_t eventId) const { return m_events.contains(eventId); }
+    bool HasHeard(std::int32_t eventId, const _bstr_t& text) const {
+        const auto event = m_events.find(eventId);
+        return event != m_events.end() && event->second == text;
+    }
+
+private:
+    std::map<std::int32_t, _bstr_t> m_events;  // with the last text of each
+};
+
+CPage::CPage(const ComPtr<IUnknown>& dtm, Kind kind)
+    : m_kind(kind),
+      m_dataSource(kind == Kind::Online ? 2 : 1),
+      m_id(kind == Kind::Online ? u"online page" : u"offline page"),
+      m_services(dtm.Query<IDTMBaseServices>()),
+      m_parameters(dtm.Query<IParameterAccess>()),
+      m_control(MakeComObject<CPageControl>()) {
+    const _bstr_t progId = kind == Kind::Online ? u"CorvaneFFOnline.UICtrl" : u"CorvaneFFOffline.UICtrl";
+    const auto answer = Ask(*m_services, &IDTMBaseServices::RegisterActiveXControl, progId, m_id,
+                            ComPtr<IUserControl>(m_control), kind == Kind::Offline);
+    ThrowIfFailed(answer.result);
+    if (!answer.value)
+        throw _com_error(E_FAIL, u"The DTM does not open its " + m_id);
+}
+
+CPage::~CPage() {
+    Ask(*m_services, &IDTMBaseServices::UnregisterActiveXControl, m_id, m_kind == Kind::Offline);
+}
+
+bool CPage::Request(std::int32_t kind, const _bstr_t& text) const {
+    const auto answer = Ask(*m_parameters, &IParameterAccess::ManageEditSession, m_dataSource, kind, text);
+    ThrowIfFailed(answer.result);
+    return answer.value;
+}
+
+PageField CPage::Get(std::uint32_t parameterId) const {
+    std::int32_t type = 0;
+    BSTR text = nullptr;
+    ThrowIfFailed(m_parameters->GetParameterDescription(m_dataSource, parameterId, &type, &text));
+    const XMLDocumentPtr document = CreateDOMDocument();
+    document->loadXML(_bstr_t::Adopt(text));
+    const XMLNodePtr control = document->selectSingleNode(u"/ControlData");
+    if (!control)
+        throw _com_error(E_FAIL, u"The DTM does not describe parameter " + NumberText(parameterId));
+    return {.label = GetAttribute(control, u"label"),
+            .text = GetText(control),
+            .isEdited = GetAttribute(control, u"modified") == u"1",
+            .isKnown = GetAttribute(control, u"available") != u"0"};
+}
+
+_bstr_t CPage::Enter(std::uint32_t parameterId, const _bstr_t& value) const {
+    const auto answer =
+        Ask(*m_parameters, &IParameterAccess::SetEngineeringValue, m_dataSource, parameterId, value);
+    ThrowIfFailed(answer.result);
+    return answer.value;
+}
+
+void CPage::Apply() {
+    m_control->ForgetEvents();
+    Request(APPLY);
+    if (m_kind == Kind::Online)
+        Await([this] { return m_control->HasHeard(WRITING_ENDED); }, u"writing");
+}
+
+void CPage::Discard() {
+    Request(DISCARD);
+}
+
+bool CPage::Read(std::span<const std::uint32_t> parameterIds) {
+    m_control->ForgetEvents();
+    for (const std::uint32_t id : parameterIds)
+        Ask(*m_parameters, &IParameterAccess::RequestParameterRead, m_dataSource, m_id, id, false);
+    // The DTM works off its requests in their order, so the answer to this one comes after all values.
+    if (!Request(IDENTIFY))
+        return false;
+    const auto hasEnded = [this] {
+        return m_control->HasHeard(IDENTIFIED) || m_control->HasHeard(FAILED) ||
+               m_control->HasHeard(IDENTITY_CHECKED, WRONG_DEVICE);
+    };
+    Await(hasEnded, u"reading");
+    return m_control->HasHeard(IDENTIFIED);
+}
