@@ -116,8 +116,10 @@ void CDeviceInstance::Configure() {
 void CDeviceInstance::SetTagAndAddress(const _bstr_t& tag, std::uint8_t address) {
     const XMLDocumentPtr parameters = Parse(GetParameters());
     parameters->selectSingleNode(u"/FDT/DtmDevice/@fdt:tag")->setNodeValue(tag);
-    parameters->selectSingleNode(u"//fdt:DtmVariable[@name='Vfd.0.Address']//fdt:NumberData/@number")
-        ->setNodeValue(NumberText(address));
+    const XMLNodePtr variable = parameters->selectSingleNode(u"//fdt:DtmVariable[@name='Vfd.0.Address']");
+    if (!variable)
+        throw _com_error(E_FAIL, u"The DTM does not name the address of its device");
+    variable->selectSingleNode(u".//fdt:NumberData/@number")->setNodeValue(NumberText(address));
     Require(Ask(*Get<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), parameters->xml()),
             u"its parameters");
 }

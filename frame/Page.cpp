@@ -14,7 +14,7 @@ namespace {
 enum PageRequest : std::int32_t { APPLY = 2, DISCARD = 3, IDENTIFY = 18 };
 
 // What the DTM tells them.
-enum PageEvent : std::int32_t { IDENTITY_CHECKED = 151, FAILED = 601, IDENTIFIED = 604, WRITING_ENDED = 2002 };
+enum PageEvent : std::int32_t { IDENTITY_CHECKED = 151, REFUSED = 601, IDENTIFIED = 604, WRITING_ENDED = 2002 };
 constexpr const OLECHAR* WRONG_DEVICE = u"2";  // with IDENTITY_CHECKED
 
 _bstr_t GetAttribute(const XMLNodePtr& element, const OLECHAR* name) {
@@ -139,7 +139,7 @@ bool CPage::Read(std::span<const std::uint32_t> parameterIds) {
     if (!Request(IDENTIFY))
         return false;
     const auto hasEnded = [this] {
-        return m_control->HasHeard(IDENTIFIED) || m_control->HasHeard(FAILED) ||
+        return m_control->HasHeard(IDENTIFIED) || m_control->HasHeard(REFUSED) ||
                m_control->HasHeard(IDENTITY_CHECKED, WRONG_DEVICE);
     };
     Await(hasEnded, u"reading");

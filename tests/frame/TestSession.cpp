@@ -1,0 +1,52 @@
+// The whole way of a value: entered, written to the actuator, stored, and found again.
+#include <sstream>
+
+#include "frame/Session.h"
+#include "frame/UserControls.h"
+#include "platform/Files.h"
+#include "tests/support/InstalledDtm.h"
+
+namespace {
+
+class SessionThreads : public InstalledDtm {
+protected:
+    SessionThreads() { EXPECT_EQ(S_OK, RegisterUserControls()); }
+
+    void Run() {
+        RunSession({.dtmClass = dtmClass,
+                    .projectFile = DrivePath(userData.Path() / "plant.xml"),
+                    .schemaFolder = GetModuleDirectory() + u"schemas\\Fdt1.2.1"},
+                   actuator, output);
+    }
+    // The lines after a title, up to the next one.
+    std::string GetStep(const std::string& title) const {
+        const std::string text = output.str();
+        const std::size_t start = text.find("\n" + title + "\n");
+        return start == text.npos ? "" : text.substr(start, text.find("\n\n", start + 1) - start);
+    }
+
+    const ComPtr<ComObject<CSimulatedActuator>> actuator = MakeComObject<CSimulatedActuator>();
+    std::ostringstream output;
+};
+
+}  // namespace
+
+TEST_F(SessionThreads, ValueReachesTheActuatorAndTheProject) {
+    Run();
+    struct Expected {
+        const char* step;
+        const char* line;
+    };
+    const Expected expected[] = {
+        {"Upload", "Upload finished"},
+        {"Download", "The actuator holds 4B as its opening torque"},
+        {"Opened again from the project", "75 %"},
+        {"A value that the actuator refuses", "80 %  (not applied)"},
+        {"A value that the actuator refuses", "The actuator holds 4B as its opening torque"},
+    };
+    for (const auto& [step, line] : expected)
+        EXPECT_NE(GetStep(step).find(line), std::string::npos) << line << "\n" << GetStep(step);
+    EXPECT_EQ(GetStep("Documentation").find("582"), std::string::npos) << "the entry code is secret";
+    if (HasFailure())
+        std::cout << output.str();
+}
