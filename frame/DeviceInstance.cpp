@@ -151,12 +151,12 @@ void CDeviceInstance::Disconnect() {
 }
 
 bool CDeviceInstance::Transfer(TransferRequest request, const _bstr_t& name) {
-    m_transferResult.reset();
+    m_isTransferring = true;
     m_shownQuarter = 0;
     Require(Ask(*Get<IDtmOnlineParameter>(), request, name, _bstr_t()), u"the transfer");
-    Await([this] { return m_transferResult.has_value(); }, u"the transfer");
-    m_output << name << (*m_transferResult ? " finished" : " failed") << "\n";
-    return *m_transferResult;
+    Await([this] { return !m_isTransferring; }, u"the transfer");
+    m_output << name << (m_isTransferred ? " finished" : " failed") << "\n";
+    return m_isTransferred;
 }
 
 _bstr_t CDeviceInstance::GetInformation() const {
@@ -196,11 +196,13 @@ void CDeviceInstance::OnCall(FrameCall& call) {
         agree(Save());
     else if (call.method == u"IDtmEvents::OnErrorMessage")
         m_output << "The DTM of " << m_systemTag << " says: " << call.arguments[1] << "\n";
-    else if (call.method == u"IDtmEvents::OnProgress")
+    else if (call.method == u"IDtmEvents::OnProgress" && m_isTransferring)
         ShowProgress(call.arguments);
     else if (call.method == u"IDtmEvents::OnUploadFinished" ||
-             call.method == u"IDtmEvents::OnDownloadFinished")
-        m_transferResult = call.arguments[1] == u"yes";
+             call.method == u"IDtmEvents::OnDownloadFinished") {
+        m_isTransferring = false;
+        m_isTransferred = call.arguments[1] == u"yes";
+    }
     else if (call.method == u"IDtmEvents::OnPreparedToReleaseCommunication")
         m_isPreparedToDisconnect = true;
     else if (call.method == u"IDtmEvents::OnPreparedToRelease")

@@ -64,6 +64,7 @@ private:
     ComPtr<IDtm> m_dtm;
     bool m_isPreparedToRelease = false;
     bool m_isPreparedToDisconnect = false;
-    std::optional<bool> m_transferResult;
+    bool m_isTransferring = false;
+    bool m_isTransferred = false;
     std::int32_t m_shownQuarter = 0;  // of the transfer's progress
 };

@@ -41,6 +41,7 @@ private:
     void Observe(CDeviceInstance& device);
     void EnterRefusedValue(CDeviceInstance& device);
 
+    void ShowConfiguration(const CDeviceInstance& device);
     void StartStep(const char* title) { m_output << "\n" << title << "\n"; }
     void Show(const CPage& page, std::span<const std::uint32_t> parameterIds);
     void ReadAndShow(CPage& page);
@@ -54,6 +55,17 @@ private:
     const ComPtr<ComObject<CSimulatedActuator>> m_actuator;
     std::ostream& m_output;
 };
+
+void CSession::ShowConfiguration(const CDeviceInstance& device) {
+    const XMLDocumentPtr parameters = CreateDOMDocument();
+    parameters->loadXML(device.GetParameters());
+    for (const auto& [title, selection] :
+         {std::pair("Device type", u"//fdt:DtmDeviceType/fdt:VersionInformation/@name"),
+          std::pair("Tag", u"//DtmDevice/@fdt:tag"),
+          std::pair("Address", u"//H1NmaVfd/@fftypes:nodeId"),
+          std::pair("Data set", u"/FDT/@fdt:dataSetState")})
+        m_output << "  " << title << ": " << parameters->selectSingleNode(selection)->text() << "\n";
+}
 
 void CSession::Show(const CPage& page, std::span<const std::uint32_t> parameterIds) {
     for (const std::uint32_t id : parameterIds) {
@@ -100,7 +112,7 @@ void CSession::ConfigureAndCommission() {
     StartStep("Configuration");
     device.Create(m_settings.dtmClass);
     device.SetTagAndAddress(u"V-101", 20);
-    PrintDocument(m_output, device.GetParameters());
+    ShowConfiguration(device);
 
     StartStep("Upload");
     device.Connect(m_actuator);
@@ -139,6 +151,7 @@ void CSession::Reopen() {
     CDeviceInstance device(project, systemTag, m_settings.schemaFolder, m_output);
     StartStep("Opened again from the project");
     device.Open(m_settings.dtmClass);
+    ShowConfiguration(device);
     {
         const CPage page(device.GetDtm(), CPage::Kind::Offline);
         Show(page, torquePage);
