@@ -6,27 +6,38 @@
 
 namespace {
 
-void PrintElement(std::ostream& out, const XMLNodePtr& element, int depth) {
-    out << std::string(2 * depth, ' ') << element->nodeName();
-    for (const XMLNodePtr& attribute : element->attributes()) {
-        const _bstr_t name = attribute->nodeName();
-        if (!name.str().starts_with(u"xmlns") && !attribute->text().empty())
-            out << "  " << name << ": " << attribute->text();
-    }
-    out << "\n";
-    for (const XMLNodePtr child : element->childNodes()) {
-        if (child->nodeType() == NODE_ELEMENT)
-            PrintElement(out, child, depth + 1);
+_bstr_t GetText(const XMLNodePtr& element, const OLECHAR* selection) {
+    const XMLNodePtr node = element->selectSingleNode(selection);
+    return node ? node->text() : _bstr_t();
+}
+
+// A variable with its value and unit; a group has only a name, and the outermost not even that.
+_bstr_t GetLine(const XMLNodePtr& element) {
+    const _bstr_t name = GetText(element, u"@fdt:name");
+    if (element->nodeName() != u"DocumentVariable")
+        return name;
+    return name + u": " + GetText(element, u"@fdt:display") + u" " +
+           GetText(element, u".//fdt:EnumeratorEntry/@name");
+}
+
+void PrintVariables(std::ostream& out, const XMLNodePtr& group, int depth) {
+    for (const XMLNodePtr child : group->childNodes()) {
+        if (!child->nodeName().str().starts_with(u"DocumentVariable"))
+            continue;
+        const _bstr_t line = GetLine(child);
+        if (!line.empty())
+            out << std::string(2 * depth, ' ') << line << "\n";
+        PrintVariables(out, child, line.empty() ? depth : depth + 1);
     }
 }
 
 }  // namespace
 
-void PrintDocument(std::ostream& out, const _bstr_t& text) {
+void PrintDocumentation(std::ostream& out, const _bstr_t& text) {
     const XMLDocumentPtr document = CreateDOMDocument();
     if (!document->loadXML(text)) {
         out << "  (cannot be read)\n";
         return;
     }
-    PrintElement(out, document->documentElement(), 1);
+    PrintVariables(out, document->documentElement(), 1);
 }

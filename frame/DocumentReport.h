@@ -1,8 +1,8 @@
-// Shows a person what an XML document holds.
+// Shows a person the documentation that a DTM gives of its device.
 #pragma once
 
 #include <iosfwd>
 
 #include "platform/BStr.h"
 
-void PrintDocument(std::ostream& out, const _bstr_t& text);
+void PrintDocumentation(std::ostream& out, const _bstr_t& text);

@@ -126,7 +126,7 @@ void CSession::ConfigureAndCommission() {
     Observe(device);
 
     StartStep("Documentation");
-    PrintDocument(m_output, device.GetDocumentation(offlineFunction));
+    PrintDocumentation(m_output, device.GetDocumentation(offlineFunction));
     device.Disconnect();
     if (!device.Save())
         throw _com_error(E_FAIL, u"The device cannot be saved");
