@@ -61,6 +61,8 @@ std::vector<std::uint32_t> CollectViewParameterIds(const XMLNodePtr& view) {
     for (const XMLNodePtr tag : view->selectNodes(u"./*/@tag"))
         CatchFailure("CDocumentationService::CollectViewParameterIds",
                      [&] { ids.push_back(CConversions::to_ulong(tag->text())); });
+    // A view shows the bits of a parameter one by one; its documentation names all that are set.
+    ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
     return ids;
 }
 

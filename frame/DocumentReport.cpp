@@ -16,8 +16,9 @@ _bstr_t GetLine(const XMLNodePtr& element) {
     const _bstr_t name = GetText(element, u"@fdt:name");
     if (element->nodeName() != u"DocumentVariable")
         return name;
-    return name + u": " + GetText(element, u"@fdt:display") + u" " +
-           GetText(element, u".//fdt:EnumeratorEntry/@name");
+    const _bstr_t value = GetText(element, u"@fdt:display");
+    const _bstr_t unit = GetText(element, u".//fdt:EnumeratorEntry/@name");
+    return name + u": " + (value.empty() ? _bstr_t(u"-") : value) + (unit.empty() ? unit : u" " + unit);
 }
 
 void PrintVariables(std::ostream& out, const XMLNodePtr& group, int depth) {

@@ -67,8 +67,10 @@ protected:
         m_menus.StartMenuTree(PROG_ID, false);
         IMenuBuilder& menus = m_menus;
         menus.BeginMenu(u"{POSITION}");
-        for (const std::uint32_t id : {POSITION, PASSWORD, HIDDEN_VALUE, PICTURE, ALARMS})
+        for (const std::uint32_t id : {POSITION, PASSWORD, HIDDEN_VALUE, PICTURE})
             menus.AddParameter(id);
+        for (const std::uint32_t bit : {1, 2, 4})
+            menus.AddBitParameter(ALARMS, bit);
         menus.BeginMenu(u"{CYCLES_OPEN}");
         for (const std::uint32_t id : {CYCLES_OPEN, MODE, TORQUE, CYCLES_CLOSE})
             menus.AddParameter(id);
