@@ -14,7 +14,7 @@ namespace {
 enum PageRequest : std::int32_t { APPLY = 2, DISCARD = 3, IDENTIFY = 18 };
 
 // What the DTM tells them.
-enum PageEvent : std::int32_t { IDENTITY_CHECKED = 151, REFUSED = 601, IDENTIFIED = 604, WRITING_ENDED = 2002 };
+enum PageEvent : std::int32_t { IDENTITY_CHECKED = 151, REFUSED = 601, IDENTIFIED = 604 };
 constexpr const OLECHAR* WRONG_DEVICE = u"2";  // with IDENTITY_CHECKED
 
 _bstr_t GetAttribute(const XMLNodePtr& element, const OLECHAR* name) {
@@ -25,14 +25,17 @@ _bstr_t GetAttribute(const XMLNodePtr& element, const OLECHAR* name) {
 _bstr_t GetSetBits(const XMLNodePtr& control) {
     std::uint32_t value = 0;
     ReadNumber(GetAttribute(control, u"value"), value);
+    const XMLNodeListPtr entries = control->selectNodes(u"BitEnumeratorList/BitEnumerator");
+    if (entries->length() == 1)
+        return value != 0 ? u"yes" : u"no";
     _bstr_t text;
-    for (const XMLNodePtr entry : control->selectNodes(u"BitEnumeratorList/BitEnumerator")) {
+    for (const XMLNodePtr entry : entries) {
         std::uint32_t bit = 0;
         ReadNumber(GetAttribute(entry, u"value"), bit);
         if ((value & bit) != 0)
             text += (text.empty() ? u"" : u", ") + GetAttribute(entry, u"label");
     }
-    return text.empty() ? _bstr_t(u"no") : text;
+    return text.empty() ? _bstr_t(u"none") : text;
 }
 
 _bstr_t GetText(const XMLNodePtr& control) {
@@ -120,11 +123,9 @@ _bstr_t CPage::Enter(std::uint32_t parameterId, const _bstr_t& value) const {
     return answer.value;
 }
 
-void CPage::Apply() {
-    m_control->ForgetEvents();
-    Request(APPLY);
-    if (m_kind == Kind::Online)
-        Await([this] { return m_control->HasHeard(WRITING_ENDED); }, u"writing");
+bool CPage::Apply() {
+    return SUCCEEDED(
+        Ask(*m_parameters, &IParameterAccess::ManageEditSession, m_dataSource, APPLY, _bstr_t()).result);
 }
 
 void CPage::Discard() {

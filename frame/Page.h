@@ -1,5 +1,5 @@
-// A page of the DTM's user interface: the tool plays the user control itself, over the interfaces that the DTM
-// offers its controls.
+// A page of the DTM's user interface: the tool plays the user control itself, over the interfaces that the
+// DTM offers its controls.
 #pragma once
 
 #include <span>
@@ -28,8 +28,8 @@ public:
     PageField Get(std::uint32_t parameterId) const;
     // Empty, or why the DTM refuses the value.
     _bstr_t Enter(std::uint32_t parameterId, const _bstr_t& value) const;
-    // What the user has entered. Online it goes to the device; returns when the device has answered.
-    void Apply();
+    // What the user has entered; online it goes to the device. False when not all of it was taken.
+    bool Apply();
     void Discard();
     // Reads the parameters from the device. False when no expected device answers.
     bool Read(std::span<const std::uint32_t> parameterIds);

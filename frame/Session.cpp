@@ -46,6 +46,7 @@ private:
     void Show(const CPage& page, std::span<const std::uint32_t> parameterIds);
     void ReadAndShow(CPage& page);
     void Enter(CPage& page, const _bstr_t& value);
+    void Apply(CPage& page) { m_output << (page.Apply() ? "Applied\n" : "Not applied\n"); }
     void ShowTorqueOfActuator() {
         m_output << "The actuator holds " << m_actuator->GetObject("", openingTorqueObject)
                  << " as its opening torque\n";
@@ -61,8 +62,7 @@ void CSession::ShowConfiguration(const CDeviceInstance& device) {
     parameters->loadXML(device.GetParameters());
     for (const auto& [title, selection] :
          {std::pair("Device type", u"//fdt:DtmDeviceType/fdt:VersionInformation/@name"),
-          std::pair("Tag", u"//DtmDevice/@fdt:tag"),
-          std::pair("Address", u"//H1NmaVfd/@fftypes:nodeId"),
+          std::pair("Tag", u"//DtmDevice/@fdt:tag"), std::pair("Address", u"//H1NmaVfd/@fftypes:nodeId"),
           std::pair("Data set", u"/FDT/@fdt:dataSetState")})
         m_output << "  " << title << ": " << parameters->selectSingleNode(selection)->text() << "\n";
 }
@@ -70,8 +70,10 @@ void CSession::ShowConfiguration(const CDeviceInstance& device) {
 void CSession::Show(const CPage& page, std::span<const std::uint32_t> parameterIds) {
     for (const std::uint32_t id : parameterIds) {
         const PageField field = page.Get(id);
-        m_output << "  " << std::left << std::setw(40) << field.label.ToUtf8() << " " << field.text
-                 << (field.isEdited ? "  (not applied)" : "") << (field.isKnown ? "" : "  (not read)") << "\n";
+        m_output << "  " << std::left << std::setw(40)
+                 << (field.label.empty() ? "Device status" : field.label.ToUtf8()) << " " << field.text
+                 << (field.isEdited ? "  (not applied)" : "") << (field.isKnown ? "" : "  (not read)")
+                 << "\n";
     }
 }
 
@@ -86,7 +88,7 @@ void CSession::EditTorque(CDeviceInstance& device) {
     Enter(page, u"75");
     Enter(page, u"30");
     Show(page, {&openingTorque, 1});
-    page.Apply();
+    Apply(page);
 }
 
 void CSession::ReadAndShow(CPage& page) {
@@ -100,9 +102,10 @@ void CSession::Observe(CDeviceInstance& device) {
     ReadAndShow(page);
     m_output << "The valve opens, then its motor is blocked\n";
     m_actuator->SetObject("", positionObject, "80 42C80000");
-    m_actuator->SetObject("", firstInputsObject, "80 40");
-    m_actuator->SetObject("", lockedMotorObject, "80");
-    m_actuator->SetObject("", activeFailuresObject, "00020000");
+    // On the bus, bit 0 is the highest of its byte.
+    m_actuator->SetObject("", firstInputsObject, "80 02");
+    m_actuator->SetObject("", lockedMotorObject, "01");
+    m_actuator->SetObject("", activeFailuresObject, "00004000");
     ReadAndShow(page);
 }
 
@@ -139,7 +142,7 @@ void CSession::EnterRefusedValue(CDeviceInstance& device) {
         throw _com_error(E_FAIL, u"The online page does not reach the device");
     m_actuator->SetAnswer(openingTorqueObject, ActuatorAnswer::Refused);
     Enter(page, u"80");
-    page.Apply();
+    Apply(page);
     Show(page, {&openingTorque, 1});
     ShowTorqueOfActuator();
     page.Discard();
