@@ -202,8 +202,7 @@ void CDeviceInstance::OnCall(FrameCall& call) {
              call.method == u"IDtmEvents::OnDownloadFinished") {
         m_isTransferring = false;
         m_isTransferred = call.arguments[1] == u"yes";
-    }
-    else if (call.method == u"IDtmEvents::OnPreparedToReleaseCommunication")
+    } else if (call.method == u"IDtmEvents::OnPreparedToReleaseCommunication")
         m_isPreparedToDisconnect = true;
     else if (call.method == u"IDtmEvents::OnPreparedToRelease")
         m_isPreparedToRelease = true;
