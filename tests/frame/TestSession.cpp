@@ -1,10 +1,11 @@
 // The whole way of a value: entered, written to the actuator, stored, and found again.
 #include <sstream>
 
+#include "frame/Page.h"
 #include "frame/Session.h"
 #include "frame/UserControls.h"
 #include "platform/Files.h"
-#include "tests/support/InstalledDtm.h"
+#include "tests/support/DtmWithActuator.h"
 
 namespace {
 
@@ -29,6 +30,8 @@ protected:
     std::ostringstream output;
 };
 
+class BreakoutTorqueThreads : public DtmWithActuator {};
+
 }  // namespace
 
 TEST_F(SessionThreads, ValueReachesTheActuatorAndTheProject) {
@@ -49,4 +52,19 @@ TEST_F(SessionThreads, ValueReachesTheActuatorAndTheProject) {
     EXPECT_EQ(GetStep("Documentation").find("582"), std::string::npos) << "the entry code is secret";
     if (HasFailure())
         std::cout << output.str();
+}
+
+TEST_F(BreakoutTorqueThreads, ReachesTheActuatorWithoutLimit) {
+    constexpr std::uint32_t torque = 0x114C000, noLimit = 0x40;
+    EXPECT_TRUE(Connect());
+    CPage page(dtm, CPage::Kind::Online);
+    EXPECT_TRUE(page.Read({&torque, 1}));
+    EXPECT_EQ(page.Get(torque).text, u"80 %");
+    for (const auto& [box, value] :
+         {std::pair(u"1", u"101 %"), std::pair(u"0", u"80 %"), std::pair(u"1", u"101 %")}) {
+        EXPECT_EQ(page.Enter(noLimit, box), u"");
+        EXPECT_EQ(page.Get(torque).text, value);
+    }
+    EXPECT_TRUE(page.Apply());
+    EXPECT_EQ(actuator->GetObject("", 553), "65");
 }
