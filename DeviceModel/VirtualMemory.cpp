@@ -218,8 +218,12 @@ void CVirtualMemory::FollowBreakoutTorque() {
         return;
     const std::uint8_t value = torque->GetValueWrapper().GetUInt8();
     torque->SetPreviousValue(value);
-    if (const auto checkbox = dynamic_cast<CBitEnumParameter*>(FindParameter(PARAMETER_NO_LIMIT_CHECKBOX)))
-        checkbox->GetValueWrapper().SetUInt32(value == BREAKOUT_TORQUE_NO_LIMIT);
+    const auto checkbox = dynamic_cast<CBitEnumParameter*>(FindParameter(PARAMETER_NO_LIMIT_CHECKBOX));
+    if (checkbox == nullptr)
+        return;
+    checkbox->GetValueWrapper().SetUInt32(value == BREAKOUT_TORQUE_NO_LIMIT);
+    if (torque->GetValueWrapper().EqualsWorkingCopy())
+        checkbox->GetValueWrapper().CopyWorkingCopyToValues();  // nobody's edit
 }
 
 bool CVirtualMemory::HasUnappliedChanges() {

@@ -76,9 +76,11 @@ void CDeviceVariables::UpdateExportedVariables(CDTMParameterDocumentImpl& docume
 std::uint32_t CDeviceVariables::ReadAddress(const CDTMParameterDocumentImpl& document) const {
     const std::unique_ptr<CBusInformation> offered = m_busInformation.Clone();
     document.PassXmlTo(*offered);
-    const std::uint32_t address = FindNewAddress(static_cast<const CFFBusInfoBuilder&>(*offered),
-                                                 document.GetDocument(), m_busInformation.GetThisNode());
-    if (address > 255)
+    const std::uint32_t previous = m_busInformation.GetThisNode();
+    const std::uint32_t address =
+        FindNewAddress(static_cast<const CFFBusInfoBuilder&>(*offered), document.GetDocument(), previous);
+    const bool isLost = address == 0 && previous != 0;
+    if (address > 255 || isLost)
         throw CBaseException(CLocation("CDeviceVariables::ReadAddress"), ERROR_INVALID_FUNCTION_ARGUMENT,
                              CConversions::to_string(address));
     return address;

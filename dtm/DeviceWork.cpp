@@ -74,9 +74,12 @@ void CDTMCoreImpl::ExecuteOnlineRequest(const CommandRequest& request) {
         return;
     if (request.kind == EDIT_PRE_EDIT_ACTION || request.kind == EDIT_POST_EDIT_ACTION)
         ExecuteEditAction(request);
-    if (!m_actuator->preparation.PrepareOnlineAction()) {
+    const bool isPrepared = LogFailure("CDTMCoreImpl::ExecuteOnlineRequest", GetTag(), false,
+                                       [this] { return m_actuator->preparation.PrepareOnlineAction(); });
+    if (!isPrepared) {
         // What pages have asked for counts as read already.
         m_actuator->ForgetReadParameters();
+        m_actuator->onlineView.RefuseRequest(request.kind);
         return;
     }
     switch (request.kind) {

@@ -34,7 +34,7 @@ std::optional<CSmQuery> ReadQuery(const XMLDocumentPtr& document) {
 
 }  // namespace
 
-std::span<const COnlineView::Request> COnlineView::GetRequests() {
+const COnlineView::Request* COnlineView::FindRequest(std::int32_t kind) {
     static constexpr Request requests[] = {
         {EDIT_SM_IDENTIFY, &COnlineView::HandleSmIdentifyRequest, true},
         {EDIT_SM_FIND_TAG, &COnlineView::HandleSmFindTagRequest, true},
@@ -44,19 +44,21 @@ std::span<const COnlineView::Request> COnlineView::GetRequests() {
         {EDIT_READ_VIEW, &COnlineView::HandleReadViewRequest, false},
         {EDIT_WRITE_ARRAY_ELEMENT, &COnlineView::HandleWriteSingleArrayElementRequest, false},
     };
-    return requests;
+    const auto request = std::ranges::find(requests, kind, &Request::kind);
+    return request == std::end(requests) ? nullptr : request;
 }
 
 void COnlineView::HandleRequest(std::int32_t kind, const _bstr_t& text) {
-    const std::span<const Request> requests = GetRequests();
-    const auto request = std::ranges::find(requests, kind, &Request::kind);
-    if (request == requests.end())
-        return;
-    const auto endWait = [&](const CBaseException&) {
-        if (request->isAwaited)
-            m_pages.NotifyAll(NOTICE_FF_ERROR, {});
-    };
-    WithReport("COnlineView::HandleRequest", endWait, [&] { (this->*request->handle)(text); });
+    if (const Request* const request = FindRequest(kind))
+        WithReport(
+            "COnlineView::HandleRequest", [&](const CBaseException&) { RefuseRequest(kind); },
+            [&] { (this->*request->handle)(text); });
+}
+
+void COnlineView::RefuseRequest(std::int32_t kind) {
+    const Request* const request = FindRequest(kind);
+    if (request != nullptr && request->isAwaited)
+        m_pages.NotifyAll(NOTICE_FF_ERROR, {});
 }
 
 IFFCommunication& COnlineView::GetDevice() {

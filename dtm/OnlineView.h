@@ -2,8 +2,6 @@
 // answers go to all open pages.
 #pragma once
 
-#include <span>
-
 #include "dtm/CommandRequest.h"
 #include "dtm/IModelServices.h"
 
@@ -16,6 +14,8 @@ public:
 
     // On the worker, with the expected device connected. Unknown kinds are ignored.
     void HandleRequest(std::int32_t kind, const _bstr_t& text);
+    // Ends the wait of the page when the device cannot be asked.
+    void RefuseRequest(std::int32_t kind);
 
 private:
     struct Request {
@@ -23,7 +23,7 @@ private:
         void (COnlineView::*handle)(const _bstr_t& text);
         bool isAwaited;  // a page waits for the answer, also for that of a failure
     };
-    static std::span<const Request> GetRequests();
+    static const Request* FindRequest(std::int32_t kind);
     IFFCommunication& GetDevice();
 
     void HandleSmIdentifyRequest(const _bstr_t& text);

@@ -147,6 +147,7 @@ void CTransfers::CopyToOnlineDataSet(const Direction& direction) {
         if (isEdited)
             value.RestoreEdit(edit);
     }
+    online.RunAllUpdaters(UPDATERS_ON_CHANGE);  // other values follow the edits again
 }
 
 // Reads also bring parameters that are not listed, and a download may have ended half-way: pages have to read

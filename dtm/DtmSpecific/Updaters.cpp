@@ -129,6 +129,8 @@ void CUpdater_Open_Breakout_Setting::UpdateOnReceive() {
     CUInt8Parameter& torque = GetBreakoutTorque(m_memory);
     torque.SetPreviousValue(torque.GetValueWrapper().GetUInt8());
     Update();
+    if (torque.GetValueWrapper().EqualsWorkingCopy())
+        GetCheckbox(m_memory).CopyWorkingCopyToValues();  // nobody's edit
 }
 
 void CUpdater_Open_Breakout_Setting::Update() {

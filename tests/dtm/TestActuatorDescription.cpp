@@ -173,6 +173,27 @@ TEST_F(ActuatorDescriptionTest, CheckboxLiftsTheLimitOfTheBreakoutTorque) {
     expect(100, false, "limit received");
 }
 
+// What comes from the device is nobody's edit: the user would be asked about changes that he never made.
+TEST_F(ActuatorDescriptionTest, CheckboxThatFollowsTheDeviceIsNoEdit) {
+    const auto expectNoEdits = [this](const char* step) {
+        EXPECT_EQ(std::vector<std::uint32_t>(), memory.GetModifiedParameters()) << step;
+    };
+    Receive(torqueId, {101});
+    expectNoEdits("no limit received");
+    Set(checkboxId, 0);
+    memory.DiscardWorkingCopy();
+    EXPECT_EQ(101u, Value(torqueId));
+    expectNoEdits("edit discarded");
+    Receive(torqueId, {60});
+    expectNoEdits("limit received");
+    // The device has refused the torque, but the checkbox is the DTM's own.
+    Set(checkboxId, 1);
+    Parameter(checkboxId).GetValueWrapper().CopyWorkingCopyToValues();
+    memory.DiscardWorkingCopy();
+    EXPECT_EQ(60u, Value(torqueId));
+    expectNoEdits("refused edit discarded");
+}
+
 TEST_F(ActuatorDescriptionTest, EntryCodeHasThreeDigits) {
     for (const auto& [code, isValid] :
          {std::pair(u"000", true), std::pair(u"907", true), std::pair(u"12", false), std::pair(u"", false),

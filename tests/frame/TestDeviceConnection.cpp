@@ -30,7 +30,7 @@ TEST_F(DtmConnectionThreads, IsReleasedOnceForTwoRequests) {
 
 TEST_F(DtmConnectionThreads, TakesOnlyAddressesOfDevices) {
     EXPECT_EQ(GetAddress(), u"20");
-    for (const OLECHAR* impossible : {u"10", u"256", u"4294967316", u"-1"}) {
+    for (const OLECHAR* impossible : {u"0", u"10", u"256", u"4294967316", u"-1"}) {
         EXPECT_FALSE(SetAddress(impossible)) << _bstr_t(impossible).ToUtf8();
         EXPECT_EQ(GetAddress(), u"20");
     }
@@ -85,4 +85,19 @@ TEST_F(DtmConnectionThreads, UserControlsLookUpTheirItems) {
     EXPECT_TRUE(SetItem(u"MaxNumberOfWorkerQueueItems", u"50"));
     EXPECT_FALSE(SetItem(u"maxNumberOfWorkerQueueItems", u"50"));
     EXPECT_FALSE(SetItem(u"MaxNumberOfWorkerQueueItems", u"many"));
+}
+
+TEST_F(DtmConnectionThreads, APageDoesNotWaitForADeviceThatIsNotThere) {
+    std::atomic<int> errors = 0;
+    TestControl control([&](std::int32_t eventId) { errors += eventId == 601; });
+    Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::RegisterActiveXControl,
+        _bstr_t(u"CorvaneFFOnline.UICtrl"), _bstr_t(u"1"), control.GetObject(), false);
+    actuator->SetNodeAddress(30);
+    EXPECT_TRUE(Connect());
+    constexpr std::int32_t identify = 18;
+    for (int request = 1; request <= 2; ++request) {
+        Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, 0, identify, _bstr_t());
+        EXPECT_TRUE(Await([&] { return errors == request; }));
+    }
+    Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::UnregisterActiveXControl, _bstr_t(u"1"), false);
 }

@@ -53,6 +53,34 @@ TEST_F(DeviceTransfersThreads, PassBothWays) {
     EXPECT_TRUE(AwaitEnd().ends_with("IDtmEvents::OnDownloadFinished(id, no);"));
 }
 
+// An edit of the online page stays, and so must the checkbox that tells whether it is a limit at all.
+TEST_F(DeviceTransfersThreads, LeaveOnlineEditsOfTheBreakoutTorqueWhole) {
+    constexpr std::uint16_t breakoutTorque = 477 + 76;
+    constexpr std::int32_t online = 2;
+    const ComPtr<IParameterAccess> pages = dtm.Query<IParameterAccess>();
+    const auto getValue = [&](std::uint32_t id) {
+        std::int32_t type = 0;
+        BSTR text = nullptr;
+        EXPECT_EQ(S_OK, pages->GetParameterDescription(online, id, &type, &text));
+        const XMLDocumentPtr description = CreateDOMDocument();
+        EXPECT_TRUE(description->loadXML(_bstr_t::Adopt(text)));
+        return description->selectSingleNode(u"/ControlData/@value")->text();
+    };
+    const struct {
+        const char* inDevice;
+        const OLECHAR* edit;
+        const OLECHAR* hasNoLimit;
+    } cases[] = {{"3C", u"101", u"1"}, {"65", u"75", u"0"}};
+    for (const auto& each : cases) {
+        actuator->SetObject("", breakoutTorque, each.inDevice);
+        Ask(*pages, &IParameterAccess::SetEngineeringValue, online, 0x114C000u, _bstr_t(each.edit));
+        EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+        EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnUploadFinished(id, yes);");
+        EXPECT_EQ(getValue(0x114C000), each.edit);
+        EXPECT_EQ(getValue(0x40), each.hasNoLimit);
+    }
+}
+
 TEST_F(DeviceTransfersThreads, CanBeCancelled) {
     std::atomic<bool> isReading = false;
     actuator->SetAccessHook([&](std::uint16_t) {
