@@ -28,6 +28,12 @@ _bstr_t ReadTemplate() {
         ->xml();
 }
 
+// Empty until somebody has set it.
+_bstr_t GetAddress(const XMLDocumentPtr& document) {
+    const _bstr_t address = CXMLUtilities::GetAttributeValue(document, THIS_NODE, u"thisNode");
+    return address == u"0" ? _bstr_t() : address;
+}
+
 }  // namespace
 
 CFFBusInfoBuilder::CFFBusInfoBuilder() {
@@ -125,8 +131,14 @@ bool CFFBusInfoBuilder::Build(const CBusInfoSources& sources) {
             const XMLDocumentPtr document = Load(text);
             CBusInfoWriter writer(document, sources);
             writer.WriteCapabilities(device != nullptr);
-            if (device != nullptr)
+            if (device != nullptr) {
+                const _bstr_t address = GetAddress(document);
                 writer.WriteDeviceValues(*device);
+                // The frame decides where the device is reached. One that claims another place must not send
+                // the next connection to a neighbour.
+                if (!address.empty())
+                    CXMLUtilities::SetNodeValue(document, THIS_NODE + _bstr_t(u"/@thisNode"), address);
+            }
             return TakeOver(document->documentElement()->xml(), revision);
         });
     };

@@ -126,8 +126,9 @@ void CBusInfoWriter::WriteObject(CFFMIBCache& device, const CManagementObject& o
     if (start == 0 || (isOptional && (GetNumber(*object.condition) & object.conditionBits) == 0))
         return;
     const std::vector<_bstr_t> texts = device.Load(object.record, start + object.offset);
-    // What is made anew has to be complete.
-    if (isOptional && texts.size() < object.record.size())
+    // What is made anew has to be complete, and so has what says how many entries a list has.
+    const bool isForList = object.record.data() == ManagementTables::VCR_LIST_CHARACTERISTICS;
+    if ((isOptional || isForList) && texts.size() < object.record.size())
         throw CBaseException(CLocation("CBusInfoWriter::WriteObject"), ERROR_DEVICE_MODEL, object.section);
     if (const XMLNodePtr section = FindSection(object.section, isOptional))
         WriteFields(section, object.record, texts, isOptional);

@@ -94,10 +94,12 @@ void CFFH1AccessSynchron::Connect() {
     const CLocation here("CFFH1AccessSynchron::Connect");
     Serve(here, [&] {
         GetDeviceAddress();
+        // They belonged to an earlier channel, however that one ended. The new one may open even when its
+        // answer comes too late for us.
+        if (!IsConnected())
+            m_connections.clear();
         const CFFH1XMLExtractor response(
             m_provider.ConnectRequest(FIELDBUS_H1, Builder::ConnectRequest(), TIMEOUT));
-        // They belonged to an earlier channel, however that one ended.
-        m_connections.clear();
         if (m_provider.GetCommunicationReference().empty() || !IsConnected())
             throw CBaseException(here, ERROR_NO_CONNECTION, u"CommunicationProvider is not connected.");
     });

@@ -104,6 +104,7 @@ TEST_F(BusInformation, KeepsTheCapabilitiesAloneWhenTheDeviceFails) {
              Case{"refused", 380 + 2, ""},
              Case{"more connections than the device can have", 301,
                   "00000001 0010 0001 0011 0130 FF 00 0000"},
+             Case{"connections without their number", 301, "00000001 0010 0001"},
              Case{"half an entry", 276, "00000000"},
              Case{"no place for the statistics", 257, "0001"},
          }) {
@@ -117,6 +118,14 @@ TEST_F(BusInformation, KeepsTheCapabilitiesAloneWhenTheDeviceFails) {
         EXPECT_EQ(m_model.notification.TakeProgress().back(), 100);
         m_device.objects.Set("MIB", test.index, former);
     }
+}
+
+// The next connection goes to the address of the document.
+TEST_F(BusInformation, KeepsTheAddressWhateverTheDeviceClaims) {
+    m_builder.SetNodeAddress(33);
+    EXPECT_TRUE(Build(true));
+    EXPECT_EQ(m_builder.GetThisNode(), 33);
+    EXPECT_EQ(m_builder.GetNodeId(), 33);
 }
 
 TEST_F(BusInformation, GivesWayToChangesDuringABuild) {
