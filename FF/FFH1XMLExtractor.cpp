@@ -168,7 +168,12 @@ CSmReplyFB CFFH1XMLExtractor::Read() const {
 
 template <>
 CFmsInitiateResponse CFFH1XMLExtractor::Read() const {
-    return {GetReference(), Find(u"//@fftypes:versionOd", ToInt16), Find(u"//@profileNumberCalled", ToUInt16),
+    // Other refusals carry the reference of the channel, which leads to no device.
+    const _bstr_t reference = GetReference();
+    if (reference.empty() || FindFmsServiceError() || FindSmStandardResponse())
+        throw CBaseException(CLocation("CFFH1XMLExtractor::Read"), ERROR_UNEXPECTED_RESPONSE,
+                             m_document->xml());
+    return {reference, Find(u"//@fftypes:versionOd", ToInt16), Find(u"//@profileNumberCalled", ToUInt16),
             Find(u"//@accessProtectionSupportedCalled", CConversions::to_bool),
             Find(u"//@passwordAndAccessGroupsCalled", ToUInt16)};
 }

@@ -161,6 +161,14 @@ TEST_F(FFH1Documents, ConfirmNothingThatTheDeviceHasNotConfirmed) {
                  u"Wrong response code: \r\nFmsAbort");
     EXPECT_ERROR(Load(u"<fms:FmsReadResponse/>").Read<CFmsWriteResponse>(), ERROR_UNEXPECTED_RESPONSE,
                  u"Wrong response code: \r\n");
+    for (const OLECHAR* response :
+         {u"<fms:FmsServiceError fftypes:communicationReference='channel' errorClass='1' errorCode='0'>"
+          u"<fms:CommonErrorType/></fms:FmsServiceError>",
+          u"<SmStandardResponse fftypes:communicationReference='channel' "
+          u"reasonCode='errorDLLSendingQueueFull' "
+          u"fftypes:smServiceID='SmIdentify'/>",
+          u"<fms:FmsInitiateResponse fftypes:communicationReference=''/>"})
+        EXPECT_THROW(Load(response).Read<CFmsInitiateResponse>(), CBaseException) << _bstr_t(response);
 }
 
 TEST_F(FFH1Documents, RefuseWhatIsMissingOrNoSuchNumber) {
