@@ -92,7 +92,7 @@ public:
     // Called after a text, the handling or the picture of a parameter changed. Told to user controls only
     // once there is a working copy: before that the data set is still being filled.
     virtual void AttributeChanged(std::uint32_t id) = 0;
-    // The entry for values that come from the device.
+    // The entry for values that come from the device. An edit stays in the working copy.
     virtual void StoreRawValue(std::uint32_t id, std::span<const std::uint8_t> bytes) = 0;
 
     // These go through the primitive parameters in ascending order of their identifiers.

@@ -35,7 +35,7 @@ bool COnlineConsistencyService::ReadDataSet() {
     if (m_isAbortRequested)
         return false;
     SignalStart();
-    const Edits edits = GetEdits();
+    const std::vector<std::uint32_t> edited = m_dataSet.GetModifiedParameters();
     const std::vector<std::uint32_t> ids = GetParameterList();
     double count = 0;
     for (const std::uint32_t id : SelectNeededReads(ids)) {
@@ -45,29 +45,9 @@ bool COnlineConsistencyService::ReadDataSet() {
         SignalProgress(Translate(u"ONLINE_CONSISTENCY_LOADING"),
                        static_cast<std::int32_t>(++count / static_cast<double>(ids.size()) * 100));
     }
-    RestoreEdits(edits);
     m_dataSet.RunAllUpdaters(UPDATERS_ON_CHANGE);
-    ApplyDerivedValues(edits);
+    ApplyDerivedValues(edited);
     return true;
-}
-
-COnlineConsistencyService::Edits COnlineConsistencyService::GetEdits() {
-    const CAutoLock lock(&m_dataSet.GetLock());
-    Edits edits;
-    for (const std::uint32_t id : m_dataSet.GetModifiedParameters())
-        edits[id] = m_dataSet.GetPrimitiveParameter(id).GetValueWrapper().GetEdit();
-    return edits;
-}
-
-// A value that comes in replaces what is entered. But somebody may be about to write the edit, and would then
-// write the device's own value and take it for the new one.
-void COnlineConsistencyService::RestoreEdits(const Edits& edits) {
-    const CAutoLock lock(&m_dataSet.GetLock());
-    for (const auto& [id, bytes] : edits) {
-        const CPrimitiveParameter& parameter = m_dataSet.GetPrimitiveParameter(id);
-        if (parameter.IsDeviceParameter() && parameter.GetValueWrapper().EqualsWorkingCopy())
-            parameter.GetValueWrapper().RestoreEdit(bytes);
-    }
 }
 
 std::vector<std::uint32_t> COnlineConsistencyService::GetParameterList() {
@@ -93,11 +73,11 @@ std::vector<std::uint32_t> COnlineConsistencyService::SelectNeededReads(
 // What was read is applied already, and updaters derive parameters of the DTM alone. A changed device
 // parameter is an edit, perhaps made meanwhile, that has yet to be written: it must not pass for the device's
 // value.
-void COnlineConsistencyService::ApplyDerivedValues(const Edits& edits) {
+void COnlineConsistencyService::ApplyDerivedValues(std::span<const std::uint32_t> edited) {
     const CAutoLock lock(&m_dataSet.GetLock());
     for (const std::uint32_t id : m_dataSet.GetModifiedParameters()) {
         const CPrimitiveParameter& parameter = m_dataSet.GetPrimitiveParameter(id);
-        if (!parameter.IsDeviceParameter() && !edits.contains(id))
+        if (!parameter.IsDeviceParameter() && std::ranges::count(edited, id) == 0)
             parameter.GetValueWrapper().CopyWorkingCopyToValues();
     }
 }

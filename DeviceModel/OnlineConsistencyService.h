@@ -2,7 +2,8 @@
 #pragma once
 
 #include <atomic>
-#include <map>
+#include <span>
+#include <vector>
 
 #include "DeviceModel/ICommunication.h"
 #include "DeviceModel/IParameters.h"
@@ -35,15 +36,11 @@ public:
     void SetReadMode(std::int32_t mode) { m_readMode = mode; }
 
 private:
-    using Edits = std::map<std::uint32_t, std::vector<std::uint8_t>>;
-
     // False when it was aborted.
     bool ReadDataSet();
     std::vector<std::uint32_t> GetParameterList();
     std::vector<std::uint32_t> SelectNeededReads(const std::vector<std::uint32_t>& ids);
-    Edits GetEdits();
-    void RestoreEdits(const Edits& edits);
-    void ApplyDerivedValues(const Edits& edits);
+    void ApplyDerivedValues(std::span<const std::uint32_t> edited);
     void SignalStart();
     void SignalProgress(const _bstr_t& title, std::int32_t percentage);
     void SignalEnd(const _bstr_t& result);

@@ -104,13 +104,27 @@ void CVirtualMemory::StoreRawValue(std::uint32_t id, std::span<const std::uint8_
     CPrimitiveParameter& parameter = GetPrimitiveParameter(id);
     const std::vector<std::uint8_t> former = parameter.GetRawValue();
     const bool changed = !std::ranges::equal(former, bytes.first(std::min(bytes.size(), former.size())));
-    parameter.SetRawValue(bytes);
+    SetRawValue(parameter, bytes);
     parameter.SetTimeStamp(GetCurrentTimeStamp());
     NotifyParameterChanged(NOTICE_VALUE_RECEIVED, id);
     if (!changed)
         return;
     for (const CPrimitiveParameter* dependent : parameter.GetRelatedParameters())
         NotifyParameterChanged(NOTICE_VALUE_RECEIVED, dependent->GetId());
+}
+
+// Somebody may be about to write an edit, and would then write the device's own value and take it for the new
+// one.
+void CVirtualMemory::SetRawValue(CPrimitiveParameter& parameter, std::span<const std::uint8_t> bytes) {
+    CAutoLock lock(&GetLock());
+    CValueWrapper& value = parameter.GetValueWrapper();
+    const bool isEdited = !value.EqualsWorkingCopy();
+    const std::vector<std::uint8_t> edit = value.GetEdit();
+    parameter.SetRawValue(bytes);
+    if (!isEdited)
+        return;
+    value.RestoreEdit(edit);
+    parameter.OnValueChanged();
 }
 
 template <class Accept>

@@ -69,6 +69,7 @@ private:
     std::vector<CPrimitiveParameter*> SelectPrimitiveParameters(Accept accept) const;
     std::vector<CPrimitiveParameter*> GetParametersWithUpdaters() const;
     void RequireSameLength(const CBinaryBuffer& values) const;
+    void SetRawValue(CPrimitiveParameter& parameter, std::span<const std::uint8_t> bytes);
     void FollowBreakoutTorque();
 
     ICommonServices& m_services;

@@ -140,14 +140,8 @@ void CTransfers::CopyToOnlineDataSet(const Direction& direction) {
         // Others are listed, but have not travelled.
         if (parameter == nullptr || !parameter->IsVisible() || !(parameter->*direction.passes)())
             continue;
-        CValueWrapper& value = online.GetPrimitiveParameter(id).GetValueWrapper();
-        const bool isEdited = !value.EqualsWorkingCopy();
-        const std::vector<std::uint8_t> edit = value.GetEdit();
         online.StoreRawValue(id, parameter->GetRawValue());
-        if (isEdited)
-            value.RestoreEdit(edit);
     }
-    online.RunAllUpdaters(UPDATERS_ON_CHANGE);  // other values follow the edits again
 }
 
 // Reads also bring parameters that are not listed, and a download may have ended half-way: pages have to read

@@ -94,6 +94,9 @@ TEST_F(VirtualMemory, EditsStayInTheWorkingCopyUntilApplied) {
     EXPECT_EQ(Values(VALUE_BUFFER), u"000300");
     EXPECT_EQ(Values(WORKING_COPY), u"110322");
     EXPECT_EQ(m_memory.GetModifiedParameters(), (Ids{7, 9}));
+    Receive(7, 8);
+    EXPECT_EQ(Values(VALUE_BUFFER), u"000308");
+    EXPECT_EQ(Values(WORKING_COPY), u"110322") << "the edit may be about to be written";
 
     Value(7).CopyWorkingCopyToValues();
     EXPECT_EQ(m_memory.GetModifiedParameters(), (Ids{9}));

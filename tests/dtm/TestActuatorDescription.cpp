@@ -168,7 +168,9 @@ TEST_F(ActuatorDescriptionTest, CheckboxLiftsTheLimitOfTheBreakoutTorque) {
     Set(torqueId, 80);
     expect(80, false, "new torque while the box was set");
     Receive(torqueId, {101});
-    expect(101, true, "no limit received");
+    expect(80, false, "no limit received, but the edit stays");
+    memory.DiscardWorkingCopy();
+    expect(101, true, "edit discarded");
     Receive(torqueId, {100});
     expect(100, false, "limit received");
 }
