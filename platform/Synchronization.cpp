@@ -5,7 +5,9 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
+#include <cstdlib>
 #include <map>
 #include <memory>
 #include <optional>
@@ -355,6 +357,57 @@ HANDLE CreateObject(const OLECHAR* name, Arguments... arguments) {
 std::atomic<DWORD> s_lastThreadId = 0;
 thread_local DWORD t_threadId = 0;
 
+// Threads that nobody waits for may still be at work when the process ends. The objects that they use go
+// then, so they get a moment to come to their end first.
+class RunningThreads {
+public:
+    // Never destroyed: the last threads leave while everything else is torn down.
+    static RunningThreads& Get() {
+        static auto* threads = new RunningThreads;
+        // Registered with the first thread, and so run before the modules loaded until then lose their
+        // objects.
+        [[maybe_unused]] static const int registered = std::atexit([] { Get().AwaitEnd(); });
+        return *threads;
+    }
+
+    void Start(DWORD id, std::function<void()> run) {
+        JoinEnded();
+        const std::scoped_lock guard(m_lock);  // the thread cannot leave before it is known
+        m_running.emplace(id, std::thread(std::move(run)));
+    }
+    // The last thing that a thread does.
+    void Leave(DWORD id) {
+        const std::scoped_lock guard(m_lock);
+        const auto thread = m_running.find(id);
+        m_ended.push_back(std::move(thread->second));
+        m_running.erase(thread);
+        m_left.notify_all();
+    }
+
+private:
+    void JoinEnded() {
+        std::vector<std::thread> ended;
+        {
+            const std::scoped_lock guard(m_lock);
+            ended.swap(m_ended);
+        }
+        for (std::thread& thread : ended)
+            thread.join();
+    }
+    void AwaitEnd() {
+        {
+            std::unique_lock guard(m_lock);
+            m_left.wait_for(guard, std::chrono::seconds(1), [this] { return m_running.empty(); });
+        }
+        JoinEnded();
+    }
+
+    std::mutex m_lock;
+    std::condition_variable m_left;
+    std::map<DWORD, std::thread> m_running;
+    std::vector<std::thread> m_ended;
+};
+
 // Keeps the module that holds the function's code loaded; null for the program itself.
 HMODULE HoldModule(const std::type_info& function) {
     Dl_info place{};
@@ -391,16 +444,17 @@ HANDLE CreateThread(std::function<DWORD()> entry, DWORD* threadId) {
     auto thread = SharedObject::Attach(new Thread);
     const DWORD id = ++s_lastThreadId;
     HMODULE module = HoldModule(entry.target_type());
-    const auto run = [thread, id, module](std::function<DWORD()> body) {
+    auto run = [thread, id, module, body = std::move(entry)]() mutable {
         t_threadId = id;
-        AtThreadEnd([thread, module] {
+        AtThreadEnd([thread, id, module] {
             static_cast<Thread*>(thread.Get())->End();
             FreeLibraryLater(module);
+            RunningThreads::Get().Leave(id);
         });
         std::exchange(body, nullptr)();
     };
     try {
-        std::thread(run, std::move(entry)).detach();
+        RunningThreads::Get().Start(id, std::move(run));
     } catch (const std::system_error&) {
         FreeLibrary(module);
         return nullptr;
