@@ -111,7 +111,7 @@ private:
     void ApplyEdits(std::int32_t dataSource);
     void ApplyOfflineValue(const _bstr_t& text);
     template <class Body>
-    void ReportRefusedLock(Body body);
+    void ReportNotApplied(Body body);
     bool HasEditAction(const CommandRequest& request);
     bool StartEditAction(const CommandRequest& request);
 

@@ -38,7 +38,7 @@ bool CDTMCoreImpl::ManageEditSession(const CommandRequest& request) {
         case EDIT_CLOSING:
             LogFailure("CDTMCoreImpl::ManageEditSession", GetTag(), [&] {
                 if (request.dataSource == DATA_SET_OFFLINE)
-                    ReportRefusedLock([&] { m_actuator->edits.AskApplyOfflineChanges(); });
+                    ReportNotApplied([&] { m_actuator->edits.AskApplyOfflineChanges(); });
             });
             return true;
         case EDIT_APPLY_VALUE:
@@ -52,19 +52,19 @@ bool CDTMCoreImpl::ManageEditSession(const CommandRequest& request) {
     }
 }
 
-// The user must know that the stored data are still the old ones.
+// The user must know that the stored data are still the old ones, and why.
 template <class Body>
-void CDTMCoreImpl::ReportRefusedLock(Body body) {
+void CDTMCoreImpl::ReportNotApplied(Body body) {
     const auto report = [this](const CBaseException& error) {
-        if (error.GetCode() == ERROR_DATASET_CANNOT_BE_LOCKED)
+        if (error.GetCode() == ERROR_DATASET_CANNOT_BE_LOCKED || error.GetCode() == ERROR_NOT_SPECIFIED)
             SignalError(error.GetMessage());
     };
-    WithReport("CDTMCoreImpl::ReportRefusedLock", report, body);
+    WithReport("CDTMCoreImpl::ReportNotApplied", report, body);
 }
 
 void CDTMCoreImpl::ApplyEdits(std::int32_t dataSource) {
     if (dataSource == DATA_SET_OFFLINE)
-        return ReportRefusedLock([this] { m_actuator->edits.ApplyOfflineEdits(); });
+        return ReportNotApplied([this] { m_actuator->edits.ApplyOfflineEdits(); });
     if (dataSource != DATA_SET_ONLINE)
         return;
     CAwaitedAnswer answer;
@@ -85,7 +85,7 @@ void CDTMCoreImpl::ApplyOfflineValue(const _bstr_t& text) {
         CConversions::to_uint(CXMLUtilities::GetAttributeValue(data, {}, u"parameterId", true));
     const _bstr_t value = CXMLUtilities::GetAttributeValue(data, {}, u"newValue", true);
     _bstr_t refusal;
-    ReportRefusedLock([&] { refusal = m_actuator->edits.ApplyOfflineValue(parameterId, value); });
+    ReportNotApplied([&] { refusal = m_actuator->edits.ApplyOfflineValue(parameterId, value); });
     SendNavigationLayout(DATA_SET_OFFLINE);
     if (!refusal.empty())
         SignalError(refusal);

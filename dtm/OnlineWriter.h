@@ -13,7 +13,7 @@ public:
     COnlineWriter(IDeviceModel& model, IDTMStatus& status, IUINotification& pages)
         : m_model(model), m_status(status), m_pages(pages) {}
 
-    // Throws when the device refuses the value or does not answer.
+    // Throws when the value is no valid one, or when the device refuses it or does not answer.
     void WriteParameter(std::uint32_t id);
     // All edits, one after the other; open pages see the progress. False when one failed.
     bool WriteModifiedParameters();

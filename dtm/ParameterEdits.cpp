@@ -38,7 +38,9 @@ void CParameterEdits::ApplyOfflineEdits() {
         return;
     const CDataSetLock lock(m_dataSet);
     RequireLock(lock);
-    Apply(ids);
+    const _bstr_t objection = Apply(ids);
+    if (!objection.empty())
+        throw CBaseException(CLocation("CParameterEdits::ApplyOfflineEdits"), objection, {});
 }
 
 _bstr_t CParameterEdits::ApplyOfflineValue(std::uint32_t parameterId, const _bstr_t& value) {
@@ -56,17 +58,23 @@ _bstr_t CParameterEdits::ApplyOfflineValue(std::uint32_t parameterId, const _bst
         if (former == formerEdits.end() || former->second != edit)
             ids.push_back(id);
     }
-    Apply(ids);
-    return {};
+    return Apply(ids);
 }
 
 // The caller has locked the data set.
-void CParameterEdits::Apply(std::span<const std::uint32_t> parameterIds) {
-    if (!GetOfflineDataSet().GetBufferAdministration().ApplyParameters(parameterIds))
-        return;
-    m_status.SetDataSetState(DataSetState::ValidModified);
-    m_dataSet.SetDirty();
-    m_dataSet.Publish(true, false);
+_bstr_t CParameterEdits::Apply(std::span<const std::uint32_t> parameterIds) {
+    _bstr_t objection;
+    std::vector<std::uint32_t> valid;
+    for (const std::uint32_t id : parameterIds) {
+        if (GetOfflineDataSet().GetPrimitiveParameter(id).Validate(objection))
+            valid.push_back(id);
+    }
+    if (GetOfflineDataSet().GetBufferAdministration().ApplyParameters(valid)) {
+        m_status.SetDataSetState(DataSetState::ValidModified);
+        m_dataSet.SetDirty();
+        m_dataSet.Publish(true, false);
+    }
+    return objection;
 }
 
 void CParameterEdits::DiscardEdits(std::int32_t dataSetKind) {

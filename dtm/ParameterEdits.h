@@ -16,7 +16,8 @@ public:
                     IContainerServices& container)
         : m_model(model), m_dataSet(dataSet), m_status(status), m_container(container) {}
 
-    // Throws, and leaves the edits as they are, when the frame does not lock the data set.
+    // Throws, and leaves the edits as they are, when the frame does not lock the data set. Also throws when
+    // some are no valid values; only these stay edits.
     void ApplyOfflineEdits();
     // Sets one value and applies it, with what follows from it, but no other edit. Empty, or why it is
     // refused.
@@ -27,7 +28,8 @@ public:
 
 private:
     IVirtualMemory& GetOfflineDataSet();
-    void Apply(std::span<const std::uint32_t> parameterIds);
+    // Empty, or what is wrong with a value that was not applied.
+    _bstr_t Apply(std::span<const std::uint32_t> parameterIds);
 
     IDeviceModel& m_model;
     CPersistenceManager& m_dataSet;

@@ -164,6 +164,29 @@ TEST_F(PagesThreads, OnlineEditsReachTheExpectedDeviceOnly) {
     EXPECT_EQ(GetValue(ONLINE, OPENING_TORQUE), "75");
 }
 
+// An entry code that nobody can enter at the actuator would lock its users out.
+TEST_F(PagesThreads, AnInvalidEntryCodeIsNotApplied) {
+    constexpr std::uint32_t entryCode = 0x114A000;
+    GoOnline();
+    const std::string former = actuator->GetObject("", GetIndex(entryCode));
+    for (const Page page : {ONLINE, OFFLINE}) {
+        Edit(page, entryCode, u"1a");
+        Edit(page, OPENING_TORQUE, u"75");
+        EXPECT_EQ(Manage(page, EDIT_APPLY).result, E_FAIL);
+        EXPECT_EQ(GetValue(page, entryCode), "1a*");
+        EXPECT_EQ(GetValue(page, OPENING_TORQUE), "75") << "the others are";
+        EXPECT_EQ(actuator->GetObject("", GetIndex(entryCode)), former);
+        Edit(page, entryCode, u"123");
+        EXPECT_EQ(Manage(page, EDIT_APPLY).result, S_OK);
+        EXPECT_EQ(GetValue(page, entryCode), "123");
+        actuator->SetObject("", GetIndex(entryCode), former);
+    }
+    TakeErrors();
+    ApplyValue(entryCode, u"12");
+    EXPECT_EQ(TakeErrors().size(), 1u);
+    EXPECT_EQ(GetValue(OFFLINE, entryCode), "12*");
+}
+
 TEST_F(PagesThreads, ValuesAreReadOnce) {
     EXPECT_FALSE(RequestRead(OPENING_TORQUE)) << "not online";
     EXPECT_FALSE(Manage(OFFLINE, EDIT_READ_PARAMETER, u"18145280").value) << "nobody would read it";
@@ -183,7 +206,9 @@ TEST_F(PagesThreads, ValuesAreReadOnce) {
     hold->isOn = false;
     EXPECT_TRUE(Await([&] { return GetValue(ONLINE, CLOSING_TORQUE) == "55"; }));
     EXPECT_EQ(actuator->TakeRequests(), Texts{"read " + std::to_string(GetIndex(CLOSING_TORQUE))});
-    EXPECT_TRUE(RequestRead(CLOSING_TORQUE)) << "and again";
+    // The value is there a moment before the request is over.
+    bool isQueued = false;
+    EXPECT_TRUE(Await([&] { return isQueued = isQueued || RequestRead(CLOSING_TORQUE); })) << "and again";
 }
 
 TEST_F(PagesThreads, AFullQueueStillLetsEditsAndCancelsPass) {
