@@ -131,12 +131,16 @@ bool CDTMCoreImpl::Callback_SetParameterDocument(CDTMParameterDocumentImpl& docu
     const CLocation here("CDTMCoreImpl::Callback_SetParameterDocument");
     return WithLocation(here, [&] {
         std::optional<CDeviceWorker::CPause> pause;
-        if (m_actuator->variables.NamesOtherDevice(document)) {
+        const bool isOtherDevice = m_actuator->variables.NamesOtherDevice(document);
+        if (isOtherDevice) {
             // What has begun with one valve must not go on with another.
             if (GetStateMachine().IsCommunicationSet() && !pause.emplace(m_worker))
                 throw CBaseException(here, ERROR_DTM_BUSY);
             m_isBusInformationBuilt = false;
         }
-        return m_actuator->variables.ApplyParameterDocument(document);
+        const bool isChanged = m_actuator->variables.ApplyParameterDocument(document);
+        if (isOtherDevice)
+            m_actuator->edits.DiscardEdits(DATA_SET_ONLINE);
+        return isChanged;
     });
 }

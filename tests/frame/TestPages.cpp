@@ -164,6 +164,18 @@ TEST_F(PagesThreads, OnlineEditsReachTheExpectedDeviceOnly) {
     EXPECT_EQ(GetValue(ONLINE, OPENING_TORQUE), "75");
 }
 
+TEST_F(PagesThreads, EditsForOneDeviceDoNotReachAnother) {
+    GoOnline();
+    Edit(OFFLINE, OPENING_TORQUE, u"75");
+    Edit(ONLINE, OPENING_TORQUE, u"75");
+    actuator->SetNodeAddress(21);
+    EXPECT_TRUE(SetAddress(u"21"));
+    const std::string former = actuator->GetObject("", GetIndex(OPENING_TORQUE));
+    EXPECT_EQ(Manage(ONLINE, EDIT_APPLY).result, S_OK);
+    EXPECT_EQ(actuator->GetObject("", GetIndex(OPENING_TORQUE)), former);
+    EXPECT_EQ(GetValue(OFFLINE, OPENING_TORQUE), "75*") << "is for whatever device stands there";
+}
+
 // An entry code that nobody can enter at the actuator would lock its users out.
 TEST_F(PagesThreads, AnInvalidEntryCodeIsNotApplied) {
     constexpr std::uint32_t entryCode = 0x114A000;
