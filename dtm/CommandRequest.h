@@ -55,4 +55,5 @@ struct CommandRequest {
     // Somebody waits for what the worker writes here, see CAwaitedAnswer: a document, or "1" when all edits
     // have reached the device.
     std::shared_ptr<_bstr_t> answer{};
+    std::shared_ptr<void> announcement{};  // see COnlinePreparation::Announce
 };

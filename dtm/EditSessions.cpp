@@ -112,10 +112,12 @@ bool CDTMCoreImpl::ManageDeviceSession(const CommandRequest& request) {
         case EDIT_WRITE_PARAMETER:
             return RequestWrite(CConversions::to_uint(request.text), request.dataSource, {},
                                 QueuePlace::Front);
-        case EDIT_PREPARE_ONLINE:
+        case EDIT_PREPARE_ONLINE: {
             m_actuator->ForgetReadParameters();
-            m_actuator->preparation.Announce();
-            return PostEditSession(request, QueuePlace::Front);
+            CommandRequest announced = request;
+            announced.announcement = m_actuator->preparation.Announce();
+            return PostEditSession(announced, QueuePlace::Front);
+        }
         case EDIT_PRINT:
             return PostEditSession(request, QueuePlace::Front);
         case EDIT_PRE_EDIT_ACTION:

@@ -21,13 +21,20 @@ enum IdentityNotice : std::int32_t {
 }  // namespace
 
 bool COnlinePreparation::PrepareOnlineAction() {
-    struct CEnd {
-        ~CEnd() {
+    struct CRun {
+        explicit CRun(COnlinePreparation& preparation) : owner(preparation) {
             const std::scoped_lock guard(owner.m_lock);
-            owner.m_isAnnounced = false;
+            announcement = owner.m_announcement.lock();
+            if (!announcement)
+                owner.m_announcement = announcement = std::make_shared<char>();
+        }
+        ~CRun() {
+            const std::scoped_lock guard(owner.m_lock);
+            owner.m_announcement.reset();
         }
         COnlinePreparation& owner;
-    } const end{*this};
+        std::shared_ptr<void> announcement;
+    } const run(*this);
 
     if (GetIdentity() == Identity::Unknown)
         CheckDeviceIdentity();
@@ -112,14 +119,21 @@ bool COnlinePreparation::IsIdentityCheckNeeded() {
     return m_identity != Identity::Confirmed;
 }
 
-void COnlinePreparation::Announce() {
+std::shared_ptr<void> COnlinePreparation::Announce() {
     const std::scoped_lock guard(m_lock);
-    m_isAnnounced = true;
+    std::shared_ptr<void> announcement = m_announcement.lock();
+    if (announcement)
+        return announcement;
+    // Somebody may have cancelled a request that was dropped before it began.
+    if (COnlineConsistencyService* const consistency = m_model.GetOnlineConsistencyService())
+        consistency->ClearStaleAbort();
+    m_announcement = announcement = std::make_shared<char>();
+    return announcement;
 }
 
 void COnlinePreparation::Cancel() {
     const std::scoped_lock guard(m_lock);
-    if (!std::exchange(m_isAnnounced, false))
+    if (m_announcement.expired())
         return;
     m_identity = Identity::Unknown;
     COnlineConsistencyService* const consistency = m_model.GetOnlineConsistencyService();

@@ -2,6 +2,7 @@
 // that the online values are its own.
 #pragma once
 
+#include <memory>
 #include <mutex>
 
 #include "dtm/IContainerServices.h"
@@ -26,9 +27,10 @@ public:
     void ForgetDevice();
     // Whether the next preparation will ask the device. Forgets a mismatch, so that the user may try again.
     bool IsIdentityCheckNeeded();
-    // A request that begins with a preparation is about to be queued.
-    void Announce();
-    // Breaks off the preparation that was announced, if it has not ended yet.
+    // A request that begins with a preparation is about to be queued. It holds the answer, so that the
+    // announcement goes with it when it is refused or dropped.
+    [[nodiscard]] std::shared_ptr<void> Announce();
+    // Breaks off the preparation that was announced or is running.
     void Cancel();
 
 private:
@@ -48,5 +50,5 @@ private:
     std::mutex m_lock;
     Identity m_identity = Identity::Unknown;
     std::uint32_t m_connection = 0;  // a check of an earlier one does not count
-    bool m_isAnnounced = false;
+    std::weak_ptr<void> m_announcement;
 };

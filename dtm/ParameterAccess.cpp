@@ -173,12 +173,12 @@ CDTMCoreImpl::ReadAnswer CDTMCoreImpl::RequestRead(std::uint32_t id, std::int32_
     ICommunicationOptimizer* const optimizer = communication.GetCommunicationOptimizer();
     if (optimizer != nullptr && !optimizer->IsReadNeeded(id))
         return ReadAnswer::Waiting;
-    m_actuator->preparation.Announce();
     if (PostEditSession({.code = CommandCode::EditSession,
                          .dataSource = dataSource,
                          .kind = EDIT_READ_PARAMETER,
                          .text = CConversions::to_string(id),
-                         .requestKey = requestKey},
+                         .requestKey = requestKey,
+                         .announcement = m_actuator->preparation.Announce()},
                         place))
         return ReadAnswer::Queued;
     // Or it would never be read again.

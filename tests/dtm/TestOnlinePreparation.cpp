@@ -109,10 +109,18 @@ TEST_F(OnlinePreparation, IsBrokenOffOnlyWhileItIsAnnounced) {
     preparation.Cancel();
     EXPECT_TRUE(preparation.PrepareOnlineAction());
     preparation.ForgetDevice();
-    preparation.Announce();
+    std::shared_ptr<void> announcement = preparation.Announce();
     model.device.SetAccessHook([this](std::uint16_t) { preparation.Cancel(); });
     preparation.PrepareOnlineAction();
     EXPECT_TRUE(preparation.IsIdentityCheckNeeded());
     model.device.SetAccessHook({});
     EXPECT_TRUE(preparation.PrepareOnlineAction()) << "the next one is not broken off";
+
+    preparation.ForgetDevice();
+    announcement = preparation.Announce();
+    preparation.Cancel();
+    announcement = nullptr;  // its request is dropped
+    preparation.Cancel();
+    announcement = preparation.Announce();
+    EXPECT_TRUE(preparation.PrepareOnlineAction()) << "nor is the one after a dropped request";
 }
