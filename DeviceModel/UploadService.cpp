@@ -51,7 +51,8 @@ void CUploadService::PublishDataSet(TransferResult result) {
     if (result == TRANSFER_CANCELLED)
         return;
     m_environment.publisher.SetDirty();
-    m_environment.publisher.Publish(true, false);
+    // Values from the device are no edits, so the data set may not count as modified.
+    m_environment.publisher.Publish(true, result == TRANSFER_SUCCEEDED);
 }
 
 void CUploadService::SaveDataSetBuffers() {

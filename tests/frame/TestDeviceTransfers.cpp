@@ -1,5 +1,7 @@
 // Uploads, downloads and documentation, as the frame asks for them.
 #include "tests/support/DtmWithActuator.h"
+#include "tests/support/FaultyStream.h"
+#include "tests/support/StoredBytes.h"
 
 namespace {
 
@@ -78,6 +80,34 @@ TEST_F(DeviceTransfersThreads, LeaveOnlineEditsOfTheBreakoutTorqueWhole) {
         EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnUploadFinished(id, yes);");
         EXPECT_EQ(getValue(0x114C000), each.edit);
         EXPECT_EQ(getValue(0x40), each.hasNoLimit);
+    }
+}
+
+TEST_F(DeviceTransfersThreads, EveryUploadReachesTheProject) {
+    const struct {
+        const char* inDevice;
+        const OLECHAR* value;
+    } cases[] = {{"4B", u"75"}, {"32", u"50"}};
+    for (const auto& each : cases) {
+        actuator->SetObject("", 477 + 78, each.inDevice);
+        EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+        EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnUploadFinished(id, yes);");
+        const ComPtr<IStream> project = CreateStreamWith("");
+        EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Save(project.Get(), true));
+
+        const ComPtr<IDtm> opened = Create();
+        EXPECT_EQ(S_OK,
+                  opened.Query<IPersistStreamInit>()->Load(CreateStreamWith(ReadWholeStream(project)).Get()));
+        EXPECT_TRUE(Ask(*opened, &IDtm::Environment, _bstr_t(u"OTHER"), frame.GetContainer()).value);
+        EXPECT_TRUE(Configure(opened, u"planningEngineer"));
+        std::int32_t type = 0;
+        BSTR text = nullptr;
+        EXPECT_EQ(S_OK,
+                  opened.Query<IParameterAccess>()->GetParameterDescription(1, 0x114E000, &type, &text));
+        const XMLDocumentPtr description = CreateDOMDocument();
+        EXPECT_TRUE(description->loadXML(_bstr_t::Adopt(text)));
+        EXPECT_EQ(description->selectSingleNode(u"/ControlData/@value")->text(), each.value);
+        EXPECT_TRUE(Ask(*opened, &IDtm::PrepareToRelease).value);
     }
 }
 
