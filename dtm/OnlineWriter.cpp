@@ -78,4 +78,7 @@ void COnlineWriter::Write(CPrimitiveParameter& parameter, bool readRelated) {
         parameter.GetMemory().NotifyParameterChanged(NOTICE_VALUE_RECEIVED, parameter.GetId());
     };
     WithReport(here, keepAsEdit, [&] { communication.WriteParameter(parameter.GetId(), readRelated); });
+    // The device has confirmed the value: it is as good as read.
+    if (parameter.GetValueState() == VALUE_INITIAL)
+        parameter.SetValueState(VALUE_RECEIVED);
 }

@@ -7,6 +7,7 @@
 #include "dtm/DTMCoreImpl.h"
 #include "dtm/DataSource.h"
 #include "foundation/Conversions.h"
+#include "foundation/LanguageSupport.h"
 
 // ---- Descriptions -----------------------------------------------------------------------------------------
 
@@ -76,13 +77,41 @@ HRESULT CDTMCoreImpl::_GetUserInterfaceKind(BSTR functionCall, std::int32_t* kin
 
 // ---- Edits ------------------------------------------------------------------------------------------------
 
+namespace {
+
+bool IsUnread(const CPrimitiveParameter& parameter) {
+    return parameter.GetValueState() == VALUE_INITIAL || !parameter.IsUpToDate();
+}
+
+// A value that equals the one in memory is no edit and will not be written. That is right only when the
+// device is known to hold it.
+_bstr_t EnterOnlineValue(IUIService& pages, IVirtualMemory& online, std::uint32_t parameterId,
+                         const _bstr_t& value) {
+    auto* const parameter = dynamic_cast<CPrimitiveParameter*>(online.GetParameter(parameterId));
+    const bool mustDiffer = parameter != nullptr && parameter->IsDeviceParameter() &&
+                            parameter->IsWritable() && IsUnread(*parameter);
+    const _bstr_t refusal = pages.SetEngineeringValue(DATA_SET_ONLINE, parameterId, value);
+    if (!refusal.empty() || !mustDiffer || !parameter->GetValueWrapper().EqualsWorkingCopy())
+        return refusal;
+    parameter->SetValueState(VALUE_INITIAL);
+    return Translate(u"ONLINE_VALUE_NOT_READ");
+}
+
+}  // namespace
+
 HRESULT CDTMCoreImpl::_SetEngineeringValue(std::int32_t dataSource, std::uint32_t parameterId, BSTR value,
                                            BSTR* refusal) {
     const CLocation here("CDTMCoreImpl::_SetEngineeringValue");
     _bstr_t reason;
     const HRESULT answer = Answer({.location = here, .failure = E_FAIL}, [&] {
-        reason = RequireService(here, m_actuator->model.GetUIService())
-                     .SetEngineeringValue(MapParameterSet(dataSource), parameterId, _bstr_t::FromBSTR(value));
+        const std::int32_t dataSet = MapParameterSet(dataSource);
+        IUIService& pages = RequireService(here, m_actuator->model.GetUIService());
+        const _bstr_t text = _bstr_t::FromBSTR(value);
+        if (dataSet == DATA_SET_ONLINE)
+            reason = EnterOnlineValue(pages, m_actuator->model.GetParameters().GetVirtualMemory(dataSet),
+                                      parameterId, text);
+        else
+            reason = pages.SetEngineeringValue(dataSet, parameterId, text);
         SendNavigationLayout(dataSource);
     });
     if (refusal != nullptr)

@@ -20,6 +20,7 @@ enum Kind : std::int32_t {
 };
 
 constexpr std::uint32_t breakoutTorque = 0x114C000;
+constexpr std::uint32_t openingTorque = 0x114E000;
 
 class OnlineRequestsThreads : public DtmWithActuator {
 protected:
@@ -115,6 +116,17 @@ TEST_F(OnlineRequestsThreads, DoNotReachAnotherDevice) {
     EXPECT_EQ(GetItem(u"IsIdentityCheckNeeded"), u"1");
     Request(APPLY, {});
     EXPECT_EQ(TakeRequests("write"), Texts{"write 553 4B"}) << "the edit has waited";
+}
+
+// The memory holds a default then, and an equal value would count as no edit and never be written.
+TEST_F(OnlineRequestsThreads, TellThatAnUnreadValueCannotBeKept) {
+    const auto enter = [&](const _bstr_t& value) {
+        return Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::SetEngineeringValue, 2, openingTorque,
+                   value)
+            .value;
+    };
+    EXPECT_EQ(enter(u"75"), u"") << "an edit like any other";
+    EXPECT_EQ(enter(u"40"), u"The value must be read from the device before it can be set to this");
 }
 
 TEST_F(OnlineRequestsThreads, WriteEditsThatTheDeviceTakes) {
