@@ -9,7 +9,7 @@
 #include "DeviceModel/ICommunication.h"
 #include "DeviceModel/IOperations.h"
 #include "DeviceModel/ParameterInterfaces.h"
-#include "dtm/IDTMNotification.h"
+#include "fdt/IDTMNotification.h"
 #include "foundation/Exception.h"
 
 class CPrimitiveParameter;

@@ -6,7 +6,7 @@
 
 #include "DeviceModel/BinaryBuffer.h"
 #include "DeviceModel/ParameterTypes.h"
-#include "dtm/IModelServices.h"
+#include "fdt/IModelServices.h"
 #include "foundation/Threading.h"
 
 class CParameterBase;

@@ -7,7 +7,7 @@
 
 #include "DeviceModel/ICommunication.h"
 #include "DeviceModel/IParameters.h"
-#include "dtm/IDTMNotification.h"
+#include "fdt/IDTMNotification.h"
 
 enum ConsistencyReadMode : std::int32_t {
     READ_UPDATED_PARAMETERS = 0,

@@ -5,7 +5,7 @@
 
 #include "DeviceModel/CommonServices.h"
 #include "DeviceModel/IParameters.h"
-#include "dtm/IDTMNotification.h"
+#include "fdt/IDTMNotification.h"
 #include "foundation/Persistence.h"
 #include "platform/XmlDom.h"
 

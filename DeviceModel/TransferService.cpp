@@ -6,8 +6,8 @@
 #include "DeviceModel/CommonServices.h"
 #include "DeviceModel/IIdentificationService.h"
 #include "DeviceModel/IParameters.h"
-#include "dtm/IDTMNotification.h"
-#include "dtm/IDTMStatus.h"
+#include "fdt/IDTMNotification.h"
+#include "fdt/IDTMStatus.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/LanguageSupport.h"
 

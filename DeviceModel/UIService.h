@@ -5,7 +5,7 @@
 
 #include "DeviceModel/LayoutBuilder.h"
 #include "DeviceModel/UIServiceBase.h"
-#include "dtm/IDTMNotification.h"
+#include "fdt/IDTMNotification.h"
 
 class CUIService : public CUIServiceBase {
 public:

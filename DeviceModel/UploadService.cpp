@@ -3,7 +3,7 @@
 #include "DeviceModel/CommonServices.h"
 #include "DeviceModel/ICommunication.h"
 #include "DeviceModel/IParameters.h"
-#include "dtm/IModelServices.h"
+#include "fdt/IModelServices.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/TextFormat.h"
 

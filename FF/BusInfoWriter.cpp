@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <bit>
 
-#include "dtm/IDTMNotification.h"
-#include "dtm/IModelServices.h"
+#include "fdt/IDTMNotification.h"
+#include "fdt/IModelServices.h"
 #include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 #include "foundation/Exception.h"

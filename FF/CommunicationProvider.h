@@ -7,8 +7,8 @@
 #include "FF/CommunicationEvents.h"
 #include "FF/PendingRequests.h"
 #include "FF/SchemaVersion.h"
-#include "dtm/IDTMStatus.h"
-#include "dtm/IFdtInterfaceAccess.h"
+#include "fdt/IDTMStatus.h"
+#include "fdt/IFdtInterfaceAccess.h"
 #include "foundation/Exception.h"
 
 // Neither the lock nor anything else is held while the frame is called or the DTM's state is moved: observers

@@ -3,7 +3,7 @@
 #include "DeviceModel/CommunicationOptimizer.h"
 #include "DeviceModel/PrimitiveParameter.h"
 #include "FF/FFCommandData.h"
-#include "dtm/IDTMStatus.h"
+#include "fdt/IDTMStatus.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"

@@ -1,7 +1,7 @@
 #include "FF/FFExportService.h"
 
 #include "DeviceModel/PrimitiveParameter.h"
-#include "dtm/DTMBase.h"
+#include "fdt/DTMBase.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 #include "foundation/XMLLoader.h"

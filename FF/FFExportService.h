@@ -2,7 +2,7 @@
 #pragma once
 
 #include "DeviceModel/ExportServiceBase.h"
-#include "dtm/IChannelAdministration.h"
+#include "fdt/IChannelAdministration.h"
 
 class CDeviceType;
 

@@ -6,7 +6,7 @@
 #include "DeviceModel/CommonServices.h"
 #include "DeviceModel/IIdentificationService.h"
 #include "FF/FFH1AccessSynchron.h"
-#include "dtm/IDTMNotification.h"
+#include "fdt/IDTMNotification.h"
 
 struct CDeviceIdentity {
     std::uint32_t manufacturerId = 0;

@@ -3,7 +3,6 @@
 
 #include "FF/BusInfoBuilder.h"
 #include "FF/FFDeviceModel.h"
-#include "dtm/DTMBase.h"
 #include "dtm/DeviceVariables.h"
 #include "dtm/DtmSpecific/ActuatorDescription.h"
 #include "dtm/OnlinePreparation.h"
@@ -11,6 +10,7 @@
 #include "dtm/OnlineWriter.h"
 #include "dtm/ParameterEdits.h"
 #include "dtm/Transfers.h"
+#include "fdt/DTMBase.h"
 
 // Each uses only what stands above it.
 struct CActuator {

@@ -4,9 +4,9 @@
 
 #include "DeviceModel/BrandingManager.h"
 #include "DeviceModel/SynchroniseService.h"
-#include "dtm/DTMBase.h"
 #include "dtm/DTMSettings.h"
 #include "dtm/DeviceWorker.h"
+#include "fdt/DTMBase.h"
 #include "foundation/Persistence.h"
 #include "observe/IObserveUIAccess.h"
 

@@ -1,9 +1,9 @@
 // The communication channel that the frame lends to the DTM: from its set-up until nothing uses it any more.
 #include "dtm/Actuator.h"
 #include "dtm/DTMCoreImpl.h"
+#include "fdt/ProgressTicker.h"
 #include "foundation/Decouplers.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/ProgressTicker.h"
 
 bool CDTMCoreImpl::Callback_SetCommunication() {
     const CLocation here("CDTMCoreImpl::Callback_SetCommunication");

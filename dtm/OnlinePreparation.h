@@ -5,8 +5,8 @@
 #include <memory>
 #include <mutex>
 
-#include "dtm/IContainerServices.h"
-#include "dtm/IModelServices.h"
+#include "fdt/IContainerServices.h"
+#include "fdt/IModelServices.h"
 
 class CFFH1AccessSynchron;
 class IDeviceModel;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "dtm/CommandRequest.h"
-#include "dtm/IModelServices.h"
+#include "fdt/IModelServices.h"
 
 class CFFDeviceModel;
 class IFFCommunication;

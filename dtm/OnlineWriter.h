@@ -1,8 +1,8 @@
 // Writes edits of the online data set to the device. On the worker, with the expected device connected.
 #pragma once
 
-#include "dtm/IDTMStatus.h"
-#include "dtm/IModelServices.h"
+#include "fdt/IDTMStatus.h"
+#include "fdt/IModelServices.h"
 
 class CPrimitiveParameter;
 class IDeviceModel;

@@ -3,8 +3,8 @@
 
 #include <span>
 
-#include "dtm/IContainerServices.h"
-#include "dtm/IDTMStatus.h"
+#include "fdt/IContainerServices.h"
+#include "fdt/IDTMStatus.h"
 
 class CPersistenceManager;
 class IDeviceModel;

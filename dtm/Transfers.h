@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "DeviceModel/TransferService.h"
-#include "dtm/IDTMNotification.h"
-#include "dtm/IModelServices.h"
+#include "fdt/IDTMNotification.h"
+#include "fdt/IModelServices.h"
 
 class CPersistenceManager;
 class CTransfers;

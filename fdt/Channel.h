@@ -1,10 +1,10 @@
 // One FDT channel of the DTM.
 #pragma once
 
-#include "dtm/CallFrame.h"
-#include "dtm/IChannelAdministration.h"
+#include "fdt/CallFrame.h"
 #include "fdt/ChannelHandlers.h"
 #include "fdt/CompanionInterfaces.h"
+#include "fdt/IChannelAdministration.h"
 #include "platform/ComObject.h"
 #include "platform/DispatchImpl.h"
 #include "platform/XmlDom.h"

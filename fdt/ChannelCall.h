@@ -1,8 +1,8 @@
 // The frame around every operation of a channel.
 #pragma once
 
-#include "dtm/DTMBase.h"
 #include "fdt/Channel.h"
+#include "fdt/DTMBase.h"
 
 template <class... ResultAndWork>
 HRESULT CChannel::Answer(const EntryPoint& entry, ResultAndWork&&... resultAndWork) {

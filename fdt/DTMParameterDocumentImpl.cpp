@@ -1,7 +1,7 @@
 #include "fdt/DTMParameterDocumentImpl.h"
 
-#include "dtm/DTMBaseImpl.h"
 #include "fdt/CompanionInterfaces.h"
+#include "fdt/DTMBaseImpl.h"
 #include "foundation/Conversions.h"
 #include "foundation/FdtEnumerations.h"
 #include "foundation/LanguageSupport.h"

@@ -1,9 +1,9 @@
 // The DTM parameter document: the state, device type, channels and bus information of one DTM.
 #pragma once
 
-#include "dtm/DTMState.h"
 #include "fdt/BusInformation.h"
 #include "fdt/ChannelCollection.h"
+#include "fdt/DTMState.h"
 
 class CDTMBaseImpl;
 

@@ -1,7 +1,7 @@
 // A child DTM, which the frame knows by its system tag.
 #pragma once
 
-#include "dtm/IContainerServices.h"
+#include "fdt/IContainerServices.h"
 
 class CBusInformation;
 class CDTMParameterDocumentImpl;

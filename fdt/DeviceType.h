@@ -1,7 +1,7 @@
 // The device-type information: one DtmDeviceType element of an XML document.
 #pragma once
 
-#include "dtm/IDTMStatus.h"
+#include "fdt/IDTMStatus.h"
 #include "foundation/Exception.h"
 #include "foundation/Persistence.h"
 #include "platform/XmlDom.h"

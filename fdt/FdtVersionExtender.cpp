@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-#include "dtm/StateSet.h"
+#include "fdt/StateSet.h"
 
 namespace {
 

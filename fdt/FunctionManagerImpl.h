@@ -4,9 +4,9 @@
 #include <map>
 #include <memory>
 
-#include "dtm/IDTMBaseCallback.h"
-#include "dtm/IModelServices.h"
 #include "fdt/Functions.h"
+#include "fdt/IDTMBaseCallback.h"
+#include "fdt/IModelServices.h"
 
 class CFunctionManagerImpl : public IFunctionInformation {
 public:

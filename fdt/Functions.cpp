@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dtm/DTMStateMachine.h"
+#include "fdt/DTMStateMachine.h"
 #include "fdt/UIManager.h"
 #include "foundation/LanguageSupport.h"
 

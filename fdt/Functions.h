@@ -3,8 +3,8 @@
 
 #include <vector>
 
-#include "dtm/IDTMNotification.h"
-#include "dtm/IDTMStatus.h"
+#include "fdt/IDTMNotification.h"
+#include "fdt/IDTMStatus.h"
 
 class CUIManager;
 

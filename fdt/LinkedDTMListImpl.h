@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "dtm/IContainerServices.h"
 #include "fdt/BusInformation.h"
+#include "fdt/IContainerServices.h"
 
 class CLinkedDTMImpl {
 public:

@@ -1,6 +1,6 @@
 #include "fdt/OnlineStateObserver.h"
 
-#include "dtm/DTMStateMachine.h"
+#include "fdt/DTMStateMachine.h"
 #include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"

@@ -3,10 +3,10 @@
 
 #include <vector>
 
-#include "dtm/IContainerServices.h"
-#include "dtm/IDTMStatus.h"
-#include "dtm/IModelServices.h"
-#include "dtm/StateTracker.h"
+#include "fdt/IContainerServices.h"
+#include "fdt/IDTMStatus.h"
+#include "fdt/IModelServices.h"
+#include "fdt/StateTracker.h"
 #include "foundation/Exception.h"
 
 class COnlineStateObserver : public IStateObserver {

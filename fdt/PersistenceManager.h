@@ -3,11 +3,11 @@
 
 #include <optional>
 
-#include "dtm/IContainerServices.h"
-#include "dtm/IDTMBaseCallback.h"
-#include "dtm/IDTMNotification.h"
-#include "dtm/IModelServices.h"
-#include "dtm/InternalPersistenceAdapter.h"
+#include "fdt/IContainerServices.h"
+#include "fdt/IDTMBaseCallback.h"
+#include "fdt/IDTMNotification.h"
+#include "fdt/IModelServices.h"
+#include "fdt/InternalPersistenceAdapter.h"
 #include "foundation/Persistence.h"
 #include "foundation/Repository.h"
 #include "foundation/Threading.h"

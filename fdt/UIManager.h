@@ -3,10 +3,10 @@
 
 #include <vector>
 
-#include "dtm/IContainerServices.h"
-#include "dtm/IDTMNotification.h"
-#include "dtm/IModelServices.h"
 #include "fdt/CompanionInterfaces.h"
+#include "fdt/IContainerServices.h"
+#include "fdt/IDTMNotification.h"
+#include "fdt/IModelServices.h"
 #include "fdt/UIEvents.h"
 #include "foundation/Activities.h"
 #include "foundation/WorkerQueue.h"

@@ -1,7 +1,7 @@
 // Messages and questions that the frame shows for the DTM.
 #pragma once
 
-#include "dtm/IContainerServices.h"
+#include "fdt/IContainerServices.h"
 
 enum MessageType : std::int32_t {
     MESSAGE_EXCLAMATION,

@@ -1,7 +1,7 @@
 // Brings the DTM's documents into the form that the frame's FDT version understands.
 #pragma once
 
-#include "dtm/IDTMStatus.h"
+#include "fdt/IDTMStatus.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/XMLLoader.h"
 

@@ -2,7 +2,7 @@
 #include "FF/FFExportService.h"
 #include "FF/FFParameterDescriptionBuilder.h"
 #include "FF/FFParameterFactory.h"
-#include "tests/dtm/FrameFixture.h"
+#include "tests/support/FrameFixture.h"
 #include "tests/support/ParameterTest.h"
 #include "tests/support/SchemaTest.h"
 

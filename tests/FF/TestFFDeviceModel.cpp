@@ -1,6 +1,6 @@
 #include "FF/FFDeviceModel.h"
-#include "dtm/IChannelAdministration.h"
 #include "fdt/DeviceType.h"
+#include "fdt/IChannelAdministration.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Paths.h"
 #include "platform/Apartment.h"

@@ -1,6 +1,6 @@
 #include "dtm/Transfers.h"
 
-#include "tests/dtm/FrameFixture.h"
+#include "tests/support/FrameFixture.h"
 #include "tests/support/TestServices.h"
 #include "tests/support/TransferFixture.h"
 

@@ -5,8 +5,8 @@
 #include "fdt/DtmDeviceList.h"
 #include "foundation/Paths.h"
 #include "frame/ServerLibrary.h"
-#include "tests/dtm/FrameFixture.h"
 #include "tests/support/ChildDtm.h"
+#include "tests/support/FrameFixture.h"
 #include "tests/support/TestRegistry.h"
 
 namespace {

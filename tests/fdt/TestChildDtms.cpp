@@ -5,9 +5,9 @@
 #include "fdt/DtmDeviceList.h"
 #include "fdt/LinkedDTMListImpl.h"
 #include "foundation/XMLLoader.h"
-#include "tests/dtm/FrameFixture.h"
 #include "tests/support/ChildDtm.h"
 #include "tests/support/ExpectError.h"
+#include "tests/support/FrameFixture.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <sstream>
 
-#include "dtm/DTMStateMachine.h"
+#include "fdt/DTMStateMachine.h"
 #include "fdt/OnlineStateObserver.h"
 #include "foundation/CommunicationError.h"
 #include "tests/support/CapturedLog.h"

@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include "dtm/DTMStateMachine.h"
-#include "dtm/IFdtInterfaceAccess.h"
+#include "fdt/DTMStateMachine.h"
+#include "fdt/IFdtInterfaceAccess.h"
 #include "foundation/Exception.h"
 #include "foundation/GIT.h"
 #include "frame/SimulatedActuator.h"

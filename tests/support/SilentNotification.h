@@ -1,7 +1,7 @@
 // A frame that takes every notification without a word. Tests override what they look at.
 #pragma once
 
-#include "dtm/IDTMNotification.h"
+#include "fdt/IDTMNotification.h"
 
 class SilentNotification : public IDTMNotification {
 public:

@@ -4,9 +4,9 @@
 #include <string>
 #include <utility>
 
-#include "dtm/IContainerServices.h"
-#include "dtm/IDTMStatus.h"
-#include "dtm/IModelServices.h"
+#include "fdt/IContainerServices.h"
+#include "fdt/IDTMStatus.h"
+#include "fdt/IModelServices.h"
 
 class TestStatus : public IDTMStatus {
 public:
