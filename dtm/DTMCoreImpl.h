@@ -37,29 +37,29 @@ public:
     _bstr_t Callback_GetDeviceIdentificationInformation(CDeviceType& deviceType,
                                                         const _bstr_t& protocolId) override;
 
-    // ---- DeviceStart.cpp ----------------------------------------------------------------------------------
+    // ---- DTMCoreImplStart.cpp -----------------------------------------------------------------------------
     void Callback_Initialize(CDeviceType& deviceType) override;
 
-    // ---- DeviceItems.cpp: items of user controls, and the parameter document ------------------------------
+    // ---- DTMCoreImplItems.cpp: items of user controls, and the parameter document -------------------------
     void Callback_GetItem(const _bstr_t& name, _variant_t& value) override;
     bool Callback_SetItem(const _bstr_t& name, const _variant_t& value) override;
     void Callback_GetParameterDocument(CDTMParameterDocumentImpl& document) override;
     bool Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) override;
 
-    // ---- DeviceConnection.cpp -----------------------------------------------------------------------------
+    // ---- DTMCoreImplConnection.cpp ------------------------------------------------------------------------
     bool Callback_SetCommunication() override;
     bool Callback_PrepareToReleaseCommunication(bool& signalsLater) override;
     bool Callback_ReleaseCommunication() override;
     bool Callback_PrepareToRelease() override;
     void OnStateChanged(DTMState previous, DTMState current, const _bstr_t& reason) override;
 
-    // ---- DeviceTransfers.cpp ------------------------------------------------------------------------------
+    // ---- DTMCoreImplTransfers.cpp -------------------------------------------------------------------------
     IDtmOnlineParameter_METHODS(DTM_ENTRY_POINT);
     IDtmDocumentation_METHODS(DTM_ENTRY_POINT);
     IObserveUIAccess_METHODS(DTM_ENTRY_POINT);
     void Synchronize(std::int32_t direction) override;
 
-    // ---- ParameterAccess.cpp, with ManageEditSession in EditSessions.cpp ----------------------------------
+    // ---- DTMCoreImplParameterAccess.cpp, with ManageEditSession in DTMCoreImplEditSessions.cpp ------------
     IParameterAccess_METHODS(DTM_ENTRY_POINT);
     IMethodInteraction_METHODS(DTM_ENTRY_POINT);
     IUserInteraction_METHODS(DTM_ENTRY_POINT);
@@ -68,13 +68,13 @@ private:
     // DTMCoreImpl.cpp
     bool ChangeLanguage(const _bstr_t& languageId);
 
-    // DeviceStart.cpp
+    // DTMCoreImplStart.cpp
     void RegisterUserInterfaces();
     void ReadCapabilitiesFile();
     void InitializeDeviceModel();
     void RegisterForStateChanges();
 
-    // DeviceItems.cpp
+    // DTMCoreImplItems.cpp
     struct ReadableItem;
     struct WritableItem;
     bool ShowHelp(const _variant_t& contextId);
@@ -83,17 +83,17 @@ private:
     // worker.
     bool BuildBusInformation(bool readFromDevice);
 
-    // DeviceConnection.cpp
+    // DTMCoreImplConnection.cpp
     class CReleaseThread;
     void SetDeviceAddress();
     void ReleaseCommunication();
     void CloseDevice(bool pumpMessages);
     void StopDeviceWork();
 
-    // DeviceTransfers.cpp
+    // DTMCoreImplTransfers.cpp
     bool RequestTransfer(TransferDirection direction, const std::optional<_bstr_t>& invokeId);
 
-    // ParameterAccess.cpp
+    // DTMCoreImplParameterAccess.cpp
     enum class ReadAnswer { Queued, Waiting, Refused };  // waiting: for an earlier request
     template <class Describe>
     HRESULT AnswerDescription(const CLocation& here, BSTR* description, Describe describe);
@@ -104,7 +104,7 @@ private:
     bool RequestWrite(std::uint32_t id, std::int32_t dataSource, const _bstr_t& requestKey, QueuePlace place);
     void CancelParameterRequests(EditSessionKind kind, const _bstr_t& requestKey, bool all);
 
-    // EditSessions.cpp
+    // DTMCoreImplEditSessions.cpp
     bool ManageEditSession(const CommandRequest& request);
     bool ManageDeviceSession(const CommandRequest& request);
     bool PostEditSession(const CommandRequest& request, QueuePlace place);
@@ -115,7 +115,7 @@ private:
     bool HasEditAction(const CommandRequest& request);
     bool StartEditAction(const CommandRequest& request);
 
-    // DeviceWork.cpp: on the worker
+    // DTMCoreImplWork.cpp: on the worker
     struct Command;
     void ExecuteCommand(CommandRequest& request);
     void ExecuteTransfer(CommandRequest& request);
