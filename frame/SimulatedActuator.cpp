@@ -60,11 +60,16 @@ _bstr_t Text(const std::string& text) {
     return _bstr_t::FromUtf8(text);
 }
 
+struct WantedAnswer {
+    ActuatorAnswer answer;
+    int times;
+};
+
 // What a test may change at any moment.
 struct Settings {
     bool isAccepting = true;
     std::uint16_t nodeAddress = 20;
-    std::map<std::string, ActuatorAnswer> answers;  // by the index, or by the name of the request
+    std::map<std::string, WantedAnswer> answers;  // by the index, or by the name of the request
     std::function<void(std::uint16_t index)> hook;
     _bstr_t parentVersion =
         u"<FDT xmlns='x-schema:FDTConnectResponseSchema.xml' "
@@ -95,6 +100,8 @@ public:
     void Abort(BSTR text);
     bool Accept(const std::string& record);
     void BreakConnection();
+    void Restart(bool withComponent);
+    void DeliverLateAnswers();
     std::vector<std::string> TakeRequests();
 
     ActuatorObjects objects;
@@ -109,7 +116,8 @@ private:
         std::uint16_t GetIndex() const { return GetNumber(u"fdt:index"); }
         std::uint8_t GetSubindex() const { return static_cast<std::uint8_t>(GetNumber(u"subIndex")); }
         _bstr_t GetReference() const { return Get(u"fftypes:communicationReference"); }
-        std::string GetName() const;  // with what it is about
+        std::string GetName() const;    // with what it is about
+        std::string GetAccess() const;  // with the element of the object
         std::string GetRecord() const;
 
         XMLDocumentPtr document;
@@ -141,9 +149,12 @@ private:
     std::function<void()> TakeAction();
 
     void Serve(const Request& request);
-    _bstr_t Respond(const Request& request, const Settings& settings);
+    ActuatorAnswer TakeAnswer(const Request& request);
+    _bstr_t Respond(const Request& request, const Settings& settings, ActuatorAnswer answer);
     bool CanReach(const Request& request, const Settings& settings) const;
-    void Send(const Request& request, const _bstr_t& response, const _bstr_t& parentVersion);
+    // An empty version goes through the older of the event interfaces.
+    static void Send(IFdtCommunicationEvents& callback, const Request& request, const _bstr_t& response,
+                     const _bstr_t& parentVersion);
     void CloseChannel(const _bstr_t& reference);
     _bstr_t NewReference();
     const std::string& GetVfd(const Request& request) {
@@ -163,7 +174,7 @@ private:
     _bstr_t GetNameplate(const Request& request);
     _bstr_t Describe(const Request& request);
     _bstr_t Read(const Request& request) { return ReadObject(request, 0); }
-    _bstr_t ReadObject(const Request& request, std::size_t missingBytes);
+    _bstr_t ReadObject(const Request& request, int surplusBytes);
     _bstr_t Write(const Request& request);
 
     _bstr_t Fail(const Request&);
@@ -184,6 +195,7 @@ private:
     std::set<_bstr_t> m_channels;
     std::map<_bstr_t, Connection> m_connections;
     std::uint32_t m_lastReference = 0;
+    std::vector<std::function<void()>> m_lateAnswers;
 
     const HandleOwner m_thread;  // last: it uses all of the above
 };
@@ -241,11 +253,14 @@ std::string CSimulatedActuator::CBus::Request::GetName() const {
     return service->name;
 }
 
-std::string CSimulatedActuator::CBus::Request::GetRecord() const {
+std::string CSimulatedActuator::CBus::Request::GetAccess() const {
     const _bstr_t subindex = Get(u"subIndex");
+    return GetName() + (subindex.empty() ? "" : "." + subindex.ToUtf8());
+}
+
+std::string CSimulatedActuator::CBus::Request::GetRecord() const {
     const _bstr_t bytes = Get(u"byteArray");
-    return GetName() + (subindex.empty() ? "" : "." + subindex.ToUtf8()) +
-           (bytes.empty() ? "" : " " + bytes.ToUtf8());
+    return GetAccess() + (bytes.empty() ? "" : " " + bytes.ToUtf8());
 }
 
 HRESULT CSimulatedActuator::CBus::Take(BSTR invokeId, BSTR text, VARIANT_BOOL* accepted,
@@ -285,6 +300,23 @@ void CSimulatedActuator::CBus::BreakConnection() {
             CloseChannel(reference);
             Tell(*callback, &IFdtCommunicationEvents::OnAbort, reference);
         }
+    });
+}
+
+void CSimulatedActuator::CBus::Restart(bool withComponent) {
+    Post([this, withComponent] {
+        m_connections.clear();
+        if (!withComponent)
+            return;
+        m_channels.clear();
+        m_lastReference = 0;
+    });
+}
+
+void CSimulatedActuator::CBus::DeliverLateAnswers() {
+    Post([this] {
+        for (const std::function<void()>& deliver : std::exchange(m_lateAnswers, {}))
+            deliver();
     });
 }
 
@@ -330,6 +362,7 @@ DWORD CSimulatedActuator::CBus::Run() {
         else
             CoWaitForMultipleHandles(0, INFINITE, {&wake, 1}, &index);
     }
+    m_lateAnswers.clear();
     m_callback.Reset();
     return 0;
 }
@@ -344,27 +377,65 @@ void CSimulatedActuator::CBus::Serve(const Request& request) {
     if (const auto hook = GetSettings().hook)
         hook(request.GetIndex());
     const Settings settings = GetSettings();
-    const _bstr_t response = Respond(request, settings);
-    if (!response.empty() && m_callback)
-        Send(request, response, settings.parentVersion);
-    if (m_channels.empty())
+    const ActuatorAnswer answer = TakeAnswer(request);
+    const _bstr_t response = Respond(request, settings, answer);
+    if (!response.empty() && m_callback) {
+        const auto send = [this, request, response, callback = m_callback](const _bstr_t& parentVersion) {
+            Send(*callback, request, response, parentVersion);
+        };
+        if (answer == ActuatorAnswer::Late)
+            m_lateAnswers.push_back([send, version = settings.parentVersion] { send(version); });
+        else
+            send(settings.parentVersion);
+        if (answer == ActuatorAnswer::Twice)
+            send({});
+    }
+    // Who has lost a channel without knowing still gets answers.
+    const bool isAboutChannel = request.service->respond != &IFdtCommunicationEvents::OnTransactionResponse;
+    if (isAboutChannel && m_channels.empty())
         m_callback.Reset();
 }
 
-_bstr_t CSimulatedActuator::CBus::Respond(const Request& request, const Settings& settings) {
-    auto wanted = settings.answers.find(std::to_string(request.GetIndex()));
-    if (wanted == settings.answers.end())
-        wanted = settings.answers.find(request.GetName());
-    const ActuatorAnswer answer = wanted != settings.answers.end() ? wanted->second : ActuatorAnswer::Normal;
-    if (answer == ActuatorAnswer::Silent)
+ActuatorAnswer CSimulatedActuator::CBus::TakeAnswer(const Request& request) {
+    const std::scoped_lock guard(m_lock);
+    for (const std::string& name :
+         {request.GetAccess(), std::to_string(request.GetIndex()), request.GetName()}) {
+        const auto wanted = m_settings.answers.find(name);
+        if (wanted == m_settings.answers.end() || wanted->second.times == 0)
+            continue;
+        if (wanted->second.times > 0)
+            --wanted->second.times;
+        return wanted->second.answer;
+    }
+    return ActuatorAnswer::Normal;
+}
+
+_bstr_t CSimulatedActuator::CBus::Respond(const Request& request, const Settings& settings,
+                                          ActuatorAnswer answer) {
+    using enum ActuatorAnswer;
+    if (answer == Silent)
         return {};
-    if (answer == ActuatorAnswer::CommunicationError || !CanReach(request, settings))
+    if (answer == CommunicationError || !CanReach(request, settings))
         return Fail(request);
-    if (answer == ActuatorAnswer::Refused)
-        return (this->*request.service->refuse)(request);
-    if (answer == ActuatorAnswer::Short && request.service->answer == &CBus::Read)
-        return ReadObject(request, 1);
-    return (this->*request.service->answer)(request);
+    const bool isRead = request.service->answer == &CBus::Read;
+    switch (answer) {
+        case Refused:
+            return (this->*request.service->refuse)(request);
+        case Short:
+        case Long:
+            return isRead ? ReadObject(request, answer == Long ? 1 : -1)
+                          : (this->*request.service->answer)(request);
+        case ManagementRefusal:
+            return RefuseManagement(request);
+        case InitiateRefusal:
+            return RefuseInitiate(request);
+        case AccessRefusal:
+            return RefuseAccess(request);
+        case Closed:
+            return Close(request);
+        default:
+            return (this->*request.service->answer)(request);
+    }
 }
 
 bool CSimulatedActuator::CBus::CanReach(const Request& request, const Settings& settings) const {
@@ -376,19 +447,20 @@ bool CSimulatedActuator::CBus::CanReach(const Request& request, const Settings& 
     return request.service->reference == Reference::None || m_connections.contains(request.GetReference());
 }
 
-void CSimulatedActuator::CBus::Send(const Request& request, const _bstr_t& response,
-                                    const _bstr_t& parentVersion) {
+void CSimulatedActuator::CBus::Send(IFdtCommunicationEvents& callback, const Request& request,
+                                    const _bstr_t& response, const _bstr_t& parentVersion) {
     const _bstr_t document =
         u"<?xml version=\"1.0\"?><FDT xmlns='x-schema:FdtFFH1CommunicationSchema.xml' " FDT_NAMESPACES u">" +
         response + u"</FDT>";
     const bool isConnect = request.service->answer == &CBus::Connect;
-    const auto versioned = isConnect && !parentVersion.empty() ? m_callback.Query<IFdtCommunicationEvents2>()
-                                                               : ComPtr<IFdtCommunicationEvents2>();
+    const auto versioned = isConnect && !parentVersion.empty()
+                               ? ComPtr<IFdtCommunicationEvents>(&callback).Query<IFdtCommunicationEvents2>()
+                               : ComPtr<IFdtCommunicationEvents2>();
     if (versioned)
         Tell(*versioned, &IFdtCommunicationEvents2::OnConnectResponseWithVersion, request.invokeId,
              parentVersion, document);
     else
-        Tell(*m_callback, request.service->respond, request.invokeId, document);
+        Tell(callback, request.service->respond, request.invokeId, document);
 }
 
 void CSimulatedActuator::CBus::CloseChannel(const _bstr_t& reference) {
@@ -487,14 +559,15 @@ _bstr_t CSimulatedActuator::CBus::Describe(const Request& request) {
          Text(index == 0 ? *bytes : ToDigits(index, 2) + "07" + ToDigits(bytes->size() / 2, 2))});
 }
 
-_bstr_t CSimulatedActuator::CBus::ReadObject(const Request& request, std::size_t missingBytes) {
+_bstr_t CSimulatedActuator::CBus::ReadObject(const Request& request, int surplusBytes) {
     const auto bytes = objects.Read(GetVfd(request), request.GetIndex(), request.GetSubindex());
     if (!bytes)
         return RefuseAccess(request, NO_OBJECT);
     return Fill(
         u"<fms:FmsReadResponse fftypes:communicationReference='%'><fdt:CommunicationData byteArray='%'/>"
         u"</fms:FmsReadResponse>",
-        {request.GetReference(), Text(bytes->substr(0, bytes->size() - 2 * missingBytes))});
+        {request.GetReference(), Text(surplusBytes < 0 ? bytes->substr(0, bytes->size() - 2)
+                                                       : *bytes + (surplusBytes > 0 ? "00" : ""))});
 }
 
 _bstr_t CSimulatedActuator::CBus::Write(const Request& request) {
@@ -612,12 +685,16 @@ void CSimulatedActuator::SetNodeAddress(std::uint16_t address) {
     m_bus->Change([&](Settings& settings) { settings.nodeAddress = address; });
 }
 
-void CSimulatedActuator::SetAnswer(std::uint16_t index, ActuatorAnswer answer) {
-    SetAnswer(std::to_string(index), answer);
+void CSimulatedActuator::SetAnswer(std::uint16_t index, ActuatorAnswer answer, int times) {
+    SetAnswer(std::to_string(index), answer, times);
 }
 
-void CSimulatedActuator::SetAnswer(const std::string& request, ActuatorAnswer answer) {
-    m_bus->Change([&](Settings& settings) { settings.answers[request] = answer; });
+void CSimulatedActuator::SetAnswer(const std::string& request, ActuatorAnswer answer, int times) {
+    m_bus->Change([&](Settings& settings) { settings.answers[request] = {answer, times}; });
+}
+
+void CSimulatedActuator::DeliverLateAnswers() {
+    m_bus->DeliverLateAnswers();
 }
 
 void CSimulatedActuator::SetParentVersion(const _bstr_t& document) {
@@ -634,6 +711,14 @@ void CSimulatedActuator::SetAccessHook(std::function<void(std::uint16_t index)> 
 
 void CSimulatedActuator::BreakConnection() {
     m_bus->BreakConnection();
+}
+
+void CSimulatedActuator::Restart() {
+    m_bus->Restart(false);
+}
+
+void CSimulatedActuator::RestartComponent() {
+    m_bus->Restart(true);
 }
 
 std::vector<std::string> CSimulatedActuator::TakeRequests() {

@@ -21,7 +21,15 @@ enum class ActuatorAnswer {
     Refused,             // the device says no
     Silent,              // nothing comes back
     Short,               // the last byte of the object is missing
+    Long,                // a byte follows the object
     CommunicationError,  // the component cannot reach the device
+    Twice,               // the answer comes again; that to a connect through both event interfaces
+    Late,                // held back until DeliverLateAnswers
+    // Refusals that belong to other services.
+    ManagementRefusal,
+    InitiateRefusal,
+    AccessRefusal,
+    Closed,  // it closes the connection, and confirms that
 };
 
 class CSimulatedActuator : public ComObjectRoot, public DispatchImpl<IFdtCommunication, LIBID_Fdt100> {
@@ -47,9 +55,12 @@ public:
     std::string GetObject(const std::string& vfdTag, std::uint16_t index);
 
     void SetNodeAddress(std::uint16_t address);  // at others nobody answers
-    void SetAnswer(std::uint16_t index, ActuatorAnswer answer);
-    // To a request that is for no object, as TakeRequests names it.
-    void SetAnswer(const std::string& request, ActuatorAnswer answer);
+    // To the next requests for the object, or to all of them.
+    void SetAnswer(std::uint16_t index, ActuatorAnswer answer, int times = ALWAYS);
+    // To a request as TakeRequests names it, without bytes: "identify", "read 359.3".
+    void SetAnswer(const std::string& request, ActuatorAnswer answer, int times = ALWAYS);
+    static constexpr int ALWAYS = -1;
+    void DeliverLateAnswers();
     // What the component says of its FDT version when it connects; empty: it is older than this question.
     void SetParentVersion(const _bstr_t& document);
     // The frame refuses every request from now on, or takes them again.
@@ -58,6 +69,10 @@ public:
     void SetAccessHook(std::function<void(std::uint16_t index)> hook);
     // Ends the connection from the side of the component.
     void BreakConnection();
+    // The device loses its connections, and nobody is told.
+    void Restart();
+    // The component loses its channels, too, and gives their references again.
+    void RestartComponent();
     // What came in since the last call: "connect", "disconnect", "abort", "identify", "find V-101",
     // "initiate MIB", "close", "status", "nameplate", "describe 0", "read 487", "write 487.2 00FF".
     std::vector<std::string> TakeRequests();

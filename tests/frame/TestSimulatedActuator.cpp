@@ -171,6 +171,18 @@ TEST_F(SimulatedActuatorThreads, FailAsTheyAreTold) {
     EXPECT_NE(identify().find("reasonCode='deviceFailedRespondIdentify'"), std::string::npos);
     actuator->SetNodeAddress(21);
     EXPECT_NE(identify().find("communicationError='noConnection'"), std::string::npos);
+    actuator->SetNodeAddress(20);
+
+    actuator->SetAnswer("read 501.2", ActuatorAnswer::ManagementRefusal, 1);
+    EXPECT_NE(Access(blocks, "501", "2").find("<SmStandardResponse"), std::string::npos);
+    EXPECT_EQ(Read(blocks, "501", "2"), "42480000");
+
+    actuator->Restart();
+    EXPECT_NE(Access(blocks, "416").find("communicationError='noConnection'"), std::string::npos);
+    EXPECT_EQ(Open("VCRSelector", "VALVE_ACTUATOR").substr(0, 4), "H1 &");
+    actuator->RestartComponent();
+    EXPECT_NE(identify().find("communicationError='noConnection'"), std::string::npos);
+    EXPECT_EQ(GetReference(Ask("<ConnectRequest/>")), GetReference("Reference='" + channel + "'"));
     actuator->BreakConnection();
     EXPECT_EQ(callback->Await(), "H1 & '1'");
 }
