@@ -7,6 +7,8 @@
 
 class CTransfer;
 
+enum class QueuePlace { Front, End };
+
 enum class CommandCode {
     Transfer,
     EditSession,
@@ -46,6 +48,7 @@ enum EditSessionKind : std::int32_t {
 // What a request does not need stays as it is.
 struct CommandRequest {
     CommandCode code;
+    QueuePlace place = QueuePlace::End;
     std::int32_t dataSource = 0;  // as the user control counts
     std::int32_t kind = 0;        // one of EditSessionKind
     _bstr_t text{};               // a parameter, a document, a function call or a method

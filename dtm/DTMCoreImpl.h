@@ -15,6 +15,7 @@ inline constexpr CLSID CLSID_DTMCore = "7E5F98D0-6E2C-4090-9739-BDB3552AE239"_gu
 enum FunctionId : std::int32_t { FUNCTION_OFFLINE = 2, FUNCTION_ONLINE = 3, FUNCTION_ABOUT = 10 };
 
 enum class TransferDirection;
+class COnlineView;
 struct CActuator;
 
 #define DTM_ENTRY_POINT(method, ...) HRESULT _##method(COM_LIST(COM_PARAMETER, __VA_ARGS__));
@@ -91,6 +92,8 @@ private:
     void StopDeviceWork();
 
     // DTMCoreImplTransfers.cpp
+    bool RequestPrinting(const CommandRequest& request);
+    void RequestPrinting(const _bstr_t& functionId);
     bool RequestTransfer(TransferDirection direction, const std::optional<_bstr_t>& invokeId);
 
     // DTMCoreImplParameterAccess.cpp
@@ -105,15 +108,38 @@ private:
     void CancelParameterRequests(EditSessionKind kind, const _bstr_t& requestKey, bool all);
 
     // DTMCoreImplEditSessions.cpp
-    bool ManageEditSession(const CommandRequest& request);
-    bool ManageDeviceSession(const CommandRequest& request);
-    bool PostEditSession(const CommandRequest& request, QueuePlace place);
-    void ApplyEdits(std::int32_t dataSource);
+    enum class DeviceNeed { Nothing, Connection, ExpectedDevice };  // the last with known online values
+    // What a page can ask for.
+    struct PageRequest {
+        std::int32_t kind;  // one of EditSessionKind
+        DeviceNeed needs;
+        std::optional<QueuePlace> place;  // none: it is done at once
+        // On the caller's thread. User controls know what is answered for each kind; a failure throws.
+        bool (CDTMCoreImpl::*accept)(const CommandRequest& request);
+        void (CDTMCoreImpl::*perform)(const CommandRequest& request) = nullptr;  // on the worker
+        std::int32_t refusal = 0;  // the event that ends the page's wait when that fails
+    };
+    static const PageRequest& FindPageRequest(std::int32_t kind);
+    bool ManageEditSession(CommandRequest request);
+    bool Queue(const CommandRequest& request);
+    bool ApplyEdits(const CommandRequest& request);
+    bool DiscardEdits(const CommandRequest& request);
+    bool AskAboutOpenEdits(const CommandRequest& request);
+    bool ApplyOfflineValue(const CommandRequest& request);
+    bool ShowNavigationLayout(const CommandRequest& request);
+    bool AnnouncePreparation(const CommandRequest& request);
+    bool CancelPreparation(const CommandRequest& request);
+    bool QueueRead(const CommandRequest& request);
+    bool QueueWrite(const CommandRequest& request);
+    template <EditSessionKind kind>
+    bool CancelRequests(const CommandRequest& request);
+    bool StartPreEditAction(const CommandRequest& request);
+    bool StartPostEditAction(const CommandRequest& request);
+    bool StartEditAction(const CommandRequest& request);
+    void ApplyOnlineEdits();
     void ApplyOfflineValue(const _bstr_t& text);
     template <class Body>
     void ReportNotApplied(Body body);
-    bool HasEditAction(const CommandRequest& request);
-    bool StartEditAction(const CommandRequest& request);
 
     // DTMCoreImplWork.cpp: on the worker
     struct Command;
@@ -123,9 +149,19 @@ private:
     void ExecutePrint(CommandRequest& request);
     void ExecuteMethod(CommandRequest& request);
     void ExecuteApplyOnlineEdits(CommandRequest& request);
-    void ExecuteOnlineRequest(const CommandRequest& request);
-    void ExecuteEditAction(const CommandRequest& request);
-    void ReadParameter(std::uint32_t id);
+    bool HasWhatItNeeds(const PageRequest& page);
+    bool IsDevicePrepared();
+    void PrepareDevice(const CommandRequest& request);
+    void ReadParameter(const CommandRequest& request);
+    void WriteParameter(const CommandRequest& request);
+    void ReadBusInformation(const CommandRequest& request);
+    template <void (COnlineView::*handle)(const _bstr_t& text)>
+    void AskDevice(const CommandRequest& request);
+    void RunPreEditAction(const CommandRequest& request);
+    void RunPostEditAction(const CommandRequest& request);
+    template <class Action>
+    void RunEditAction(const OLECHAR* refusal, Action action);
+    void RegisterUserDocumentation(const CommandRequest& request);
 
     CStringObject m_tag;
     _bstr_t m_moduleFolder;

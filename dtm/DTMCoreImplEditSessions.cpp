@@ -1,4 +1,6 @@
 // How user controls steer the edits of a data set and the worker. What needs no device is done at once.
+#include <algorithm>
+
 #include "DeviceModel/PrimitiveParameter.h"
 #include "dtm/Actuator.h"
 #include "dtm/AwaitedAnswer.h"
@@ -26,30 +28,90 @@ HRESULT CDTMCoreImpl::_ManageEditSession(std::int32_t dataSource, std::int32_t k
     });
 }
 
-// User controls know what is answered for each kind. A failure is another thing: it throws.
-bool CDTMCoreImpl::ManageEditSession(const CommandRequest& request) {
-    switch (request.kind) {
-        case EDIT_APPLY:
-            ApplyEdits(request.dataSource);
+// Done at once is also what takes work away from the worker, however much of it there is.
+const CDTMCoreImpl::PageRequest& CDTMCoreImpl::FindPageRequest(std::int32_t kind) {
+    using Dtm = CDTMCoreImpl;
+    using enum DeviceNeed;
+    using enum QueuePlace;
+    constexpr std::optional<QueuePlace> AtOnce;
+    constexpr auto NotPossible = UI_EVENT_FF_REQUEST_FAILED;
+    constexpr auto ActionsDone = UI_EVENT_EDIT_ACTIONS_DONE;
+    static constexpr PageRequest requests[] = {
+        {EDIT_CONSISTENCY, Nothing, AtOnce, &Dtm::CancelPreparation},
+        {EDIT_APPLY, Nothing, AtOnce, &Dtm::ApplyEdits},
+        {EDIT_DISCARD, Nothing, AtOnce, &Dtm::DiscardEdits},
+        {EDIT_CANCEL_READS, Nothing, AtOnce, &Dtm::CancelRequests<EDIT_READ_PARAMETER>},
+        {EDIT_CANCEL_WRITES, Nothing, AtOnce, &Dtm::CancelRequests<EDIT_WRITE_PARAMETER>},
+        {EDIT_PRINT, Nothing, AtOnce, &Dtm::RequestPrinting},
+        {EDIT_CLOSING, Nothing, AtOnce, &Dtm::AskAboutOpenEdits},
+        {EDIT_APPLY_VALUE, Nothing, AtOnce, &Dtm::ApplyOfflineValue},
+        {EDIT_NAVIGATION_LAYOUT, Nothing, AtOnce, &Dtm::ShowNavigationLayout},
+
+        {EDIT_PREPARE_ONLINE, Nothing, Front, &Dtm::AnnouncePreparation, &Dtm::PrepareDevice},
+        {EDIT_USER_DOCUMENTATION, Nothing, End, &Dtm::Queue, &Dtm::RegisterUserDocumentation},
+        {EDIT_PRE_EDIT_ACTION, Connection, End, &Dtm::StartPreEditAction, &Dtm::RunPreEditAction,
+         ActionsDone},
+        {EDIT_POST_EDIT_ACTION, Connection, End, &Dtm::StartPostEditAction, &Dtm::RunPostEditAction,
+         ActionsDone},
+        {EDIT_READ_PARAMETER, ExpectedDevice, End, &Dtm::QueueRead, &Dtm::ReadParameter},
+        {EDIT_WRITE_PARAMETER, ExpectedDevice, Front, &Dtm::QueueWrite, &Dtm::WriteParameter},
+        {EDIT_READ_BUS_INFORMATION, ExpectedDevice, End, &Dtm::Queue, &Dtm::ReadBusInformation},
+        {EDIT_SM_IDENTIFY, ExpectedDevice, End, &Dtm::Queue,
+         &Dtm::AskDevice<&COnlineView::HandleSmIdentifyRequest>, NotPossible},
+        {EDIT_SM_FIND_TAG, ExpectedDevice, End, &Dtm::Queue,
+         &Dtm::AskDevice<&COnlineView::HandleSmFindTagRequest>, NotPossible},
+        {EDIT_FMS_STATUS, ExpectedDevice, End, &Dtm::Queue,
+         &Dtm::AskDevice<&COnlineView::HandleFmsStatusRequest>, NotPossible},
+        {EDIT_FMS_GET_OD, ExpectedDevice, End, &Dtm::Queue,
+         &Dtm::AskDevice<&COnlineView::HandleFmsGetOdRequest>, NotPossible},
+        {EDIT_FMS_IDENTIFY, ExpectedDevice, End, &Dtm::Queue,
+         &Dtm::AskDevice<&COnlineView::HandleFmsIdentifyRequest>, NotPossible},
+        {EDIT_READ_VIEW, ExpectedDevice, End, &Dtm::Queue,
+         &Dtm::AskDevice<&COnlineView::HandleReadViewRequest>},
+        {EDIT_WRITE_ARRAY_ELEMENT, ExpectedDevice, End, &Dtm::Queue,
+         &Dtm::AskDevice<&COnlineView::HandleWriteSingleArrayElementRequest>},
+    };
+    // Other kinds only prepare the device.
+    static constexpr PageRequest other = {-1, ExpectedDevice, End, &Dtm::Queue, &Dtm::PrepareDevice};
+    const auto request = std::ranges::find(requests, kind, &PageRequest::kind);
+    return request == std::end(requests) ? other : *request;
+}
+
+bool CDTMCoreImpl::ManageEditSession(CommandRequest request) {
+    const PageRequest& page = FindPageRequest(request.kind);
+    if (page.needs != DeviceNeed::Nothing && !CanReachDevice(request.dataSource))
+        return false;
+    if (page.place) {
+        if (m_worker.GetCount() >= m_maxWaitingRequests)
             return false;
-        case EDIT_DISCARD:
-            m_actuator->edits.DiscardEdits(MapParameterSet(request.dataSource));
-            return false;
-        case EDIT_CLOSING:
-            LogFailure("CDTMCoreImpl::ManageEditSession", GetTag(), [&] {
-                if (request.dataSource == DATA_SET_OFFLINE)
-                    ReportNotApplied([&] { m_actuator->edits.AskApplyOfflineChanges(); });
-            });
-            return true;
-        case EDIT_APPLY_VALUE:
-            LogFailure("CDTMCoreImpl::ManageEditSession", GetTag(), [&] { ApplyOfflineValue(request.text); });
-            return false;
-        case EDIT_NAVIGATION_LAYOUT:
-            SendNavigationLayout(request.dataSource);
-            return false;
-        default:
-            return ManageDeviceSession(request);
+        request.place = *page.place;
     }
+    return (this->*page.accept)(request);
+}
+
+template <void (COnlineView::*handle)(const _bstr_t& text)>
+void CDTMCoreImpl::AskDevice(const CommandRequest& request) {
+    (m_actuator->onlineView.*handle)(request.text);
+}
+
+// False also when there can be no worker.
+bool CDTMCoreImpl::Queue(const CommandRequest& request) {
+    return LogFailure("CDTMCoreImpl::Queue", GetTag(), false, [&] { return m_worker.Post(request); });
+}
+
+// ---- Edits ------------------------------------------------------------------------------------------------
+
+bool CDTMCoreImpl::DiscardEdits(const CommandRequest& request) {
+    m_actuator->edits.DiscardEdits(MapParameterSet(request.dataSource));
+    return false;
+}
+
+bool CDTMCoreImpl::AskAboutOpenEdits(const CommandRequest& request) {
+    LogFailure("CDTMCoreImpl::AskAboutOpenEdits", GetTag(), [&] {
+        if (request.dataSource == DATA_SET_OFFLINE)
+            ReportNotApplied([this] { m_actuator->edits.AskApplyOfflineChanges(); });
+    });
+    return true;
 }
 
 // The user must know that the stored data are still the old ones, and why.
@@ -62,18 +124,27 @@ void CDTMCoreImpl::ReportNotApplied(Body body) {
     WithReport("CDTMCoreImpl::ReportNotApplied", report, body);
 }
 
-void CDTMCoreImpl::ApplyEdits(std::int32_t dataSource) {
-    if (dataSource == DATA_SET_OFFLINE)
-        return ReportNotApplied([this] { m_actuator->edits.ApplyOfflineEdits(); });
-    if (dataSource != DATA_SET_ONLINE)
-        return;
+bool CDTMCoreImpl::ApplyEdits(const CommandRequest& request) {
+    if (request.dataSource == DATA_SET_OFFLINE)
+        ReportNotApplied([this] { m_actuator->edits.ApplyOfflineEdits(); });
+    else if (request.dataSource == DATA_SET_ONLINE)
+        ApplyOnlineEdits();
+    return false;
+}
+
+void CDTMCoreImpl::ApplyOnlineEdits() {
     CAwaitedAnswer answer;
     if (GetStateMachine().IsCommunicationSet())
-        m_worker.Post({.code = CommandCode::ApplyOnlineEdits, .answer = answer.TakeSlot()},
-                      QueuePlace::Front);
+        m_worker.Post(
+            {.code = CommandCode::ApplyOnlineEdits, .place = QueuePlace::Front, .answer = answer.TakeSlot()});
     if (answer.Wait() != u"1")
-        throw CBaseException(CLocation("CDTMCoreImpl::ApplyEdits"), ERROR_REQUEST_DENIED,
+        throw CBaseException(CLocation("CDTMCoreImpl::ApplyOnlineEdits"), ERROR_REQUEST_DENIED,
                              u"Not all edits have reached the device.");
+}
+
+bool CDTMCoreImpl::ApplyOfflineValue(const CommandRequest& request) {
+    LogFailure("CDTMCoreImpl::ApplyOfflineValue", GetTag(), [&] { ApplyOfflineValue(request.text); });
+    return false;
 }
 
 void CDTMCoreImpl::ApplyOfflineValue(const _bstr_t& text) {
@@ -91,66 +162,63 @@ void CDTMCoreImpl::ApplyOfflineValue(const _bstr_t& text) {
         SignalError(refusal);
 }
 
-bool CDTMCoreImpl::ManageDeviceSession(const CommandRequest& request) {
-    const bool isForDevice = IsDeviceDataSource(request.dataSource);
-    // What takes work away from the worker is done however much of it there is.
-    if (request.kind == EDIT_CONSISTENCY && request.text == u"CancelConsistencyUpload") {
-        m_actuator->preparation.Cancel();
-        return false;
-    }
-    if (isForDevice && (request.kind == EDIT_CANCEL_READS || request.kind == EDIT_CANCEL_WRITES)) {
-        CancelParameterRequests(
-            request.kind == EDIT_CANCEL_READS ? EDIT_READ_PARAMETER : EDIT_WRITE_PARAMETER, {}, true);
-        return true;
-    }
-    if (m_worker.GetCount() >= m_maxWaitingRequests)
-        return false;
-    switch (request.kind) {
-        case EDIT_READ_PARAMETER:
-            return RequestRead(CConversions::to_uint(request.text), request.dataSource, {},
-                               QueuePlace::End) != ReadAnswer::Refused;
-        case EDIT_WRITE_PARAMETER:
-            return RequestWrite(CConversions::to_uint(request.text), request.dataSource, {},
-                                QueuePlace::Front);
-        case EDIT_PREPARE_ONLINE: {
-            m_actuator->ForgetReadParameters();
-            CommandRequest announced = request;
-            announced.announcement = m_actuator->preparation.Announce();
-            return PostEditSession(announced, QueuePlace::Front);
-        }
-        case EDIT_PRINT:
-            return PostEditSession(request, QueuePlace::Front);
-        case EDIT_PRE_EDIT_ACTION:
-        case EDIT_POST_EDIT_ACTION:
-            return HasEditAction(request) && StartEditAction(request);
-        default:
-            return PostEditSession(request, QueuePlace::End);
-    }
+bool CDTMCoreImpl::ShowNavigationLayout(const CommandRequest& request) {
+    SendNavigationLayout(request.dataSource);
+    return false;
 }
 
-// False also when there can be no worker.
-bool CDTMCoreImpl::PostEditSession(const CommandRequest& request, QueuePlace place) {
-    return LogFailure("CDTMCoreImpl::PostEditSession", GetTag(), false,
-                      [&] { return m_worker.Post(request, place); });
+// ---- What the worker is to do -----------------------------------------------------------------------------
+
+bool CDTMCoreImpl::AnnouncePreparation(const CommandRequest& request) {
+    if (!IsDeviceDataSource(request.dataSource))
+        return false;
+    m_actuator->ForgetReadParameters();
+    CommandRequest announced = request;
+    announced.announcement = m_actuator->preparation.Announce();
+    return Queue(announced);
+}
+
+bool CDTMCoreImpl::CancelPreparation(const CommandRequest& request) {
+    if (request.text != u"CancelConsistencyUpload")
+        return true;
+    m_actuator->preparation.Cancel();
+    return false;
+}
+
+bool CDTMCoreImpl::QueueRead(const CommandRequest& request) {
+    return RequestRead(CConversions::to_uint(request.text), request.dataSource, {}, request.place) !=
+           ReadAnswer::Refused;
+}
+
+bool CDTMCoreImpl::QueueWrite(const CommandRequest& request) {
+    return RequestWrite(CConversions::to_uint(request.text), request.dataSource, {}, request.place);
+}
+
+template <EditSessionKind kind>
+bool CDTMCoreImpl::CancelRequests(const CommandRequest& request) {
+    if (IsDeviceDataSource(request.dataSource))
+        CancelParameterRequests(kind, {}, true);
+    return true;
 }
 
 // ---- Methods that run before or after an edit -------------------------------------------------------------
 
-bool CDTMCoreImpl::HasEditAction(const CommandRequest& request) {
-    if (!CanReachDevice(request.dataSource))
-        return false;
-    const std::int32_t dataSet = MapParameterSet(request.dataSource);
-    if (request.kind == EDIT_POST_EDIT_ACTION) {
-        const auto* const parameter = dynamic_cast<const CPrimitiveParameter*>(
-            m_actuator->model.GetParameters().GetVirtualMemory(dataSet).GetParameter(
-                CConversions::to_uint(request.text)));
-        return parameter != nullptr && parameter->GetPostEditActionId() != 0;
-    }
-    const _bstr_t viewData = RequireService("CDTMCoreImpl::HasEditAction", m_actuator->model.GetUIService())
-                                 .GetViewData(dataSet, request.text);
-    return CXMLUtilities::GetAttributeValue(
-               GetXMLLoader().LoadFromString(viewData, false, g_nullNamespaceManager), u"ViewData",
-               u"preEditActionFlag") == u"1";
+bool CDTMCoreImpl::StartPreEditAction(const CommandRequest& request) {
+    const _bstr_t viewData =
+        RequireService("CDTMCoreImpl::StartPreEditAction", m_actuator->model.GetUIService())
+            .GetViewData(MapParameterSet(request.dataSource), request.text);
+    const bool hasAction = CXMLUtilities::GetAttributeValue(
+                               GetXMLLoader().LoadFromString(viewData, false, g_nullNamespaceManager),
+                               u"ViewData", u"preEditActionFlag") == u"1";
+    return hasAction && StartEditAction(request);
+}
+
+bool CDTMCoreImpl::StartPostEditAction(const CommandRequest& request) {
+    const auto* const parameter =
+        dynamic_cast<const CPrimitiveParameter*>(m_actuator->model.GetParameters()
+                                                     .GetVirtualMemory(MapParameterSet(request.dataSource))
+                                                     .GetParameter(CConversions::to_uint(request.text)));
+    return parameter != nullptr && parameter->GetPostEditActionId() != 0 && StartEditAction(request);
 }
 
 // Pages show the action until they hear of its end.
@@ -162,7 +230,7 @@ bool CDTMCoreImpl::StartEditAction(const CommandRequest& request) {
     builder.AddGenericView(1);
     builder.AddCaptionControl(1, CStringUtilities::Trim(Translate(u"DTMCOREIMPL_EDITACTION_RUN")));
     GetUIManager().NotifyAll(UI_EVENT_METHOD_PAGE, builder.GetXML());
-    if (PostEditSession(request, QueuePlace::End))
+    if (Queue(request))
         return true;
     GetUIManager().NotifyAll(UI_EVENT_EDIT_ACTIONS_DONE, {});
     return false;

@@ -77,8 +77,7 @@ bool CDTMCoreImpl::Callback_SetItem(const _bstr_t& name, const _variant_t& value
          }},
         {u"PrintRequest",
          [](CDTMCoreImpl& dtm, const _variant_t& functionId) {
-             RequireService("CDTMCoreImpl::Callback_SetItem", dtm.m_actuator->model.GetDocumentationService())
-                 .RequestPrinting(CConversions::to_int(functionId.ToText()));
+             dtm.RequestPrinting(functionId.ToText());
              return true;
          }},
         {u"ShowHelp", [](CDTMCoreImpl& dtm, const _variant_t& contextId) { return dtm.ShowHelp(contextId); }},

@@ -202,13 +202,13 @@ CDTMCoreImpl::ReadAnswer CDTMCoreImpl::RequestRead(std::uint32_t id, std::int32_
     ICommunicationOptimizer* const optimizer = communication.GetCommunicationOptimizer();
     if (optimizer != nullptr && !optimizer->IsReadNeeded(id))
         return ReadAnswer::Waiting;
-    if (PostEditSession({.code = CommandCode::EditSession,
-                         .dataSource = dataSource,
-                         .kind = EDIT_READ_PARAMETER,
-                         .text = CConversions::to_string(id),
-                         .requestKey = requestKey,
-                         .announcement = m_actuator->preparation.Announce()},
-                        place))
+    if (Queue({.code = CommandCode::EditSession,
+               .place = place,
+               .dataSource = dataSource,
+               .kind = EDIT_READ_PARAMETER,
+               .text = CConversions::to_string(id),
+               .requestKey = requestKey,
+               .announcement = m_actuator->preparation.Announce()}))
         return ReadAnswer::Queued;
     // Or it would never be read again.
     if (optimizer != nullptr)
@@ -228,12 +228,12 @@ bool CDTMCoreImpl::RequestWrite(std::uint32_t id, std::int32_t dataSource, const
     if (ICommunicationOptimizer* const optimizer =
             RequireService(here, m_actuator->model.GetCommunicationService()).GetCommunicationOptimizer())
         optimizer->ForgetCommandOf(id);
-    return PostEditSession({.code = CommandCode::EditSession,
-                            .dataSource = dataSource,
-                            .kind = EDIT_WRITE_PARAMETER,
-                            .text = CConversions::to_string(id),
-                            .requestKey = requestKey},
-                           place);
+    return Queue({.code = CommandCode::EditSession,
+                  .place = place,
+                  .dataSource = dataSource,
+                  .kind = EDIT_WRITE_PARAMETER,
+                  .text = CConversions::to_string(id),
+                  .requestKey = requestKey});
 }
 
 HRESULT CDTMCoreImpl::_CancelParameterReads(BSTR requestKey, VARIANT_BOOL all, VARIANT_BOOL* result) {

@@ -2,6 +2,7 @@
 #include "dtm/Actuator.h"
 #include "dtm/AwaitedAnswer.h"
 #include "dtm/DTMCoreImpl.h"
+#include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 
 HRESULT CDTMCoreImpl::_UploadRequest(BSTR invokeId, BSTR, VARIANT_BOOL* result) {
@@ -39,7 +40,7 @@ bool CDTMCoreImpl::RequestTransfer(TransferDirection direction, const std::optio
         return false;
     // A transfer that the worker does not take reports its own failure at the end of this scope.
     LogFailure("CDTMCoreImpl::RequestTransfer", GetTag(), [&] {
-        m_worker.Post({.code = CommandCode::Transfer, .transfer = transfer}, QueuePlace::Front);
+        m_worker.Post({.code = CommandCode::Transfer, .place = QueuePlace::Front, .transfer = transfer});
     });
     return true;
 }
@@ -55,10 +56,23 @@ HRESULT CDTMCoreImpl::_GetDocumentation(BSTR functionCall, BSTR* result) {
         const _bstr_t call = _bstr_t::FromBSTR(functionCall);
         GetFunctionManager().CheckFunctionAvailable(CFunctionManagerImpl::GetFunctionId(call), true);
         CAwaitedAnswer answer;
-        m_worker.Post({.code = CommandCode::Print, .text = call, .answer = answer.TakeSlot()},
-                      QueuePlace::Front);
+        m_worker.Post({.code = CommandCode::Print,
+                       .place = QueuePlace::Front,
+                       .text = call,
+                       .answer = answer.TakeSlot()});
         document = answer.Wait();
     });
+}
+
+// The frame asks for the document inside the notice: the worker must be free for that.
+bool CDTMCoreImpl::RequestPrinting(const CommandRequest& request) {
+    RequestPrinting(request.text);
+    return true;
+}
+
+void CDTMCoreImpl::RequestPrinting(const _bstr_t& functionId) {
+    RequireService("CDTMCoreImpl::RequestPrinting", m_actuator->model.GetDocumentationService())
+        .RequestPrinting(CConversions::to_int(functionId));
 }
 
 HRESULT CDTMCoreImpl::_GetObserveParameters(BSTR* result) {

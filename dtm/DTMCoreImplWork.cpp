@@ -50,53 +50,44 @@ void CDTMCoreImpl::ExecuteMethod(CommandRequest& request) {
 // ---- Requests of user controls ----------------------------------------------------------------------------
 
 void CDTMCoreImpl::ExecuteEditSession(CommandRequest& request) {
-    const CLocation here("CDTMCoreImpl::ExecuteEditSession");
-    if (request.kind == EDIT_PRINT) {
-        RequireService(here, m_actuator->model.GetDocumentationService())
-            .RequestPrinting(CConversions::to_int(request.text));
-    } else if (IsDeviceDataSource(request.dataSource)) {
-        ExecuteOnlineRequest(request);
-    } else if (request.kind == EDIT_USER_DOCUMENTATION) {
-        const XMLDocumentPtr document =
-            GetXMLLoader().LoadFromString(request.text, true, g_nullNamespaceManager);
-        const std::uint32_t functionId = CConversions::to_uint(
-            CXMLUtilities::GetAttributeValue(document, u"//UserDocumentation", u"functionId", true));
-        RequireService(here, m_actuator->model.GetDocumentationService())
-            .RegisterFunctionDocumentation(
-                static_cast<std::int32_t>(functionId),
-                CXMLUtilities::GetNodeValue(document, u"//UserDocumentation/DocumentationData"));
-    }
+    const PageRequest& page = FindPageRequest(request.kind);
+    const auto refuse = [&] {
+        if (page.refusal != 0)
+            GetUIManager().NotifyAll(page.refusal, {});
+    };
+    if (!HasWhatItNeeds(page))
+        return refuse();
+    WithReport(
+        "CDTMCoreImpl::ExecuteEditSession", [&](const CBaseException&) { refuse(); },
+        [&] { (this->*page.perform)(request); });
 }
 
-void CDTMCoreImpl::ExecuteOnlineRequest(const CommandRequest& request) {
-    const bool needsConnection = request.kind != EDIT_PREPARE_ONLINE;
-    if (request.kind == EDIT_CONSISTENCY || (needsConnection && !GetStateMachine().IsCommunicationSet()))
-        return;
-    if (request.kind == EDIT_PRE_EDIT_ACTION || request.kind == EDIT_POST_EDIT_ACTION)
-        ExecuteEditAction(request);
-    const bool isPrepared = LogFailure("CDTMCoreImpl::ExecuteOnlineRequest", GetTag(), false,
+bool CDTMCoreImpl::HasWhatItNeeds(const PageRequest& page) {
+    if (page.needs == DeviceNeed::Nothing)
+        return true;
+    if (!GetStateMachine().IsCommunicationSet())
+        return false;
+    if (page.needs == DeviceNeed::Connection)
+        return true;
+    return IsDevicePrepared();
+}
+
+void CDTMCoreImpl::PrepareDevice(const CommandRequest&) {
+    IsDevicePrepared();
+}
+
+bool CDTMCoreImpl::IsDevicePrepared() {
+    const bool isPrepared = LogFailure("CDTMCoreImpl::IsDevicePrepared", GetTag(), false,
                                        [this] { return m_actuator->preparation.PrepareOnlineAction(); });
-    if (!isPrepared) {
-        // What pages have asked for counts as read already.
+    // What pages have asked for counts as read already.
+    if (!isPrepared)
         m_actuator->ForgetReadParameters();
-        m_actuator->onlineView.RefuseRequest(request.kind);
-        return;
-    }
-    switch (request.kind) {
-        case EDIT_READ_PARAMETER:
-            return ReadParameter(CConversions::to_uint(request.text));
-        case EDIT_WRITE_PARAMETER:
-            return m_actuator->writer.WriteParameter(CConversions::to_uint(request.text));
-        case EDIT_READ_BUS_INFORMATION:
-            BuildBusInformation(true);
-            return;
-        default:
-            return m_actuator->onlineView.HandleRequest(request.kind, request.text);
-    }
+    return isPrepared;
 }
 
-void CDTMCoreImpl::ReadParameter(std::uint32_t id) {
+void CDTMCoreImpl::ReadParameter(const CommandRequest& request) {
     const CLocation here("CDTMCoreImpl::ReadParameter");
+    const std::uint32_t id = CConversions::to_uint(request.text);
     // Pages show the error of the first read. With the others that wait it would come again and again.
     const auto dropReads = [this](const CBaseException& error) {
         if (error.GetCode() != ERROR_DEVICE_MODEL)
@@ -112,23 +103,51 @@ void CDTMCoreImpl::ReadParameter(std::uint32_t id) {
     });
 }
 
-void CDTMCoreImpl::ExecuteEditAction(const CommandRequest& request) {
-    constexpr std::int32_t editActionEnded = 1601;
-    const bool isBefore = request.kind == EDIT_PRE_EDIT_ACTION;
-    LogFailure("CDTMCoreImpl::ExecuteEditAction", GetTag(), [&] {
-        const CLocation here("CDTMCoreImpl::ExecuteEditAction");
-        IUIService& pages = RequireService(here, m_actuator->model.GetUIService());
-        const std::int32_t dataSet = MapParameterSet(request.dataSource);
-        if (!RequireService(here, m_actuator->model.GetIdentificationService())
-                 .IsExpectedDeviceTypeConnected())
-            SignalError(Translate(isBefore ? u"PREEDIT_ACTION_DEVICE_DISCONNECT"
-                                           : u"POSTEDIT_ACTION_DEVICE_DISCONNECT"));
-        else if (isBefore)
-            pages.ExecutePreEditActions(dataSet, request.text);
-        else
-            pages.ExecutePostEditAction(dataSet, CConversions::to_uint(request.text));
+void CDTMCoreImpl::WriteParameter(const CommandRequest& request) {
+    m_actuator->writer.WriteParameter(CConversions::to_uint(request.text));
+}
+
+void CDTMCoreImpl::ReadBusInformation(const CommandRequest&) {
+    BuildBusInformation(true);
+}
+
+void CDTMCoreImpl::RunPreEditAction(const CommandRequest& request) {
+    RunEditAction(u"PREEDIT_ACTION_DEVICE_DISCONNECT", [&](IUIService& pages) {
+        pages.ExecutePreEditActions(MapParameterSet(request.dataSource), request.text);
     });
-    GetUIManager().NotifyAll(editActionEnded, {});
+}
+
+void CDTMCoreImpl::RunPostEditAction(const CommandRequest& request) {
+    RunEditAction(u"POSTEDIT_ACTION_DEVICE_DISCONNECT", [&](IUIService& pages) {
+        pages.ExecutePostEditAction(MapParameterSet(request.dataSource), CConversions::to_uint(request.text));
+    });
+}
+
+// Pages show the action until they hear of its end.
+template <class Action>
+void CDTMCoreImpl::RunEditAction(const OLECHAR* refusal, Action action) {
+    LogFailure("CDTMCoreImpl::RunEditAction", GetTag(), [&] {
+        const CLocation here("CDTMCoreImpl::RunEditAction");
+        if (RequireService(here, m_actuator->model.GetIdentificationService())
+                .IsExpectedDeviceTypeConnected())
+            action(RequireService(here, m_actuator->model.GetUIService()));
+        else
+            SignalError(Translate(refusal));
+    });
+    GetUIManager().NotifyAll(UI_EVENT_EDIT_ACTIONS_DONE, {});
+    IsDevicePrepared();  // for the page that follows
+}
+
+void CDTMCoreImpl::RegisterUserDocumentation(const CommandRequest& request) {
+    if (IsDeviceDataSource(request.dataSource))
+        return;
+    const XMLDocumentPtr document = GetXMLLoader().LoadFromString(request.text, true, g_nullNamespaceManager);
+    const std::uint32_t functionId = CConversions::to_uint(
+        CXMLUtilities::GetAttributeValue(document, u"//UserDocumentation", u"functionId", true));
+    RequireService("CDTMCoreImpl::RegisterUserDocumentation", m_actuator->model.GetDocumentationService())
+        .RegisterFunctionDocumentation(
+            static_cast<std::int32_t>(functionId),
+            CXMLUtilities::GetNodeValue(document, u"//UserDocumentation/DocumentationData"));
 }
 
 void CDTMCoreImpl::ExecuteApplyOnlineEdits(CommandRequest& request) {

@@ -6,8 +6,6 @@
 #include "dtm/CommandRequest.h"
 #include "foundation/WorkerQueue.h"
 
-enum class QueuePlace { Front, End };
-
 class CDeviceWorker {
 public:
     using Queue = Threading::CWorkerQueue<CommandRequest>;
@@ -28,14 +26,14 @@ public:
     }
 
     // Starts the thread when there is none. False when the worker is closed; the request is then gone.
-    bool Post(CommandRequest request, QueuePlace place = QueuePlace::End) {
+    bool Post(CommandRequest request) {
         const std::scoped_lock guard(m_lock);
         if (m_closings != 0)
             return false;
         m_queue.Start(m_handler);
         auto posted = std::make_unique<CommandRequest>(std::move(request));
-        return place == QueuePlace::Front ? m_queue.PostFront(std::move(posted))
-                                          : m_queue.Post(std::move(posted));
+        return posted->place == QueuePlace::Front ? m_queue.PostFront(std::move(posted))
+                                                  : m_queue.Post(std::move(posted));
     }
 
     template <class Predicate>

@@ -1,7 +1,5 @@
 #include "dtm/OnlineView.h"
 
-#include <algorithm>
-
 #include "FF/FFDeviceModel.h"
 #include "FF/FFValueArray.h"
 #include "foundation/CatchLadder.h"
@@ -33,33 +31,6 @@ std::optional<CSmQuery> ReadQuery(const XMLDocumentPtr& document) {
 }
 
 }  // namespace
-
-const COnlineView::Request* COnlineView::FindRequest(std::int32_t kind) {
-    static constexpr Request requests[] = {
-        {EDIT_SM_IDENTIFY, &COnlineView::HandleSmIdentifyRequest, true},
-        {EDIT_SM_FIND_TAG, &COnlineView::HandleSmFindTagRequest, true},
-        {EDIT_FMS_STATUS, &COnlineView::HandleFmsStatusRequest, true},
-        {EDIT_FMS_GET_OD, &COnlineView::HandleFmsGetOdRequest, true},
-        {EDIT_FMS_IDENTIFY, &COnlineView::HandleFmsIdentifyRequest, true},
-        {EDIT_READ_VIEW, &COnlineView::HandleReadViewRequest, false},
-        {EDIT_WRITE_ARRAY_ELEMENT, &COnlineView::HandleWriteSingleArrayElementRequest, false},
-    };
-    const auto request = std::ranges::find(requests, kind, &Request::kind);
-    return request == std::end(requests) ? nullptr : request;
-}
-
-void COnlineView::HandleRequest(std::int32_t kind, const _bstr_t& text) {
-    if (const Request* const request = FindRequest(kind))
-        WithReport(
-            "COnlineView::HandleRequest", [&](const CBaseException&) { RefuseRequest(kind); },
-            [&] { (this->*request->handle)(text); });
-}
-
-void COnlineView::RefuseRequest(std::int32_t kind) {
-    const Request* const request = FindRequest(kind);
-    if (request != nullptr && request->isAwaited)
-        m_pages.NotifyAll(NOTICE_FF_ERROR, {});
-}
 
 IFFCommunication& COnlineView::GetDevice() {
     return RequireService("COnlineView::GetDevice", m_model.GetFFCommunication());

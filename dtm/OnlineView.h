@@ -2,7 +2,6 @@
 // answers go to all open pages.
 #pragma once
 
-#include "dtm/CommandRequest.h"
 #include "fdt/IModelServices.h"
 
 class CFFDeviceModel;
@@ -12,20 +11,7 @@ class COnlineView {
 public:
     COnlineView(CFFDeviceModel& model, IUINotification& pages) : m_model(model), m_pages(pages) {}
 
-    // On the worker, with the expected device connected. Unknown kinds are ignored.
-    void HandleRequest(std::int32_t kind, const _bstr_t& text);
-    // Ends the wait of the page when the device cannot be asked.
-    void RefuseRequest(std::int32_t kind);
-
-private:
-    struct Request {
-        std::int32_t kind;
-        void (COnlineView::*handle)(const _bstr_t& text);
-        bool isAwaited;  // a page waits for the answer, also for that of a failure
-    };
-    static const Request* FindRequest(std::int32_t kind);
-    IFFCommunication& GetDevice();
-
+    // On the worker, with the expected device connected.
     void HandleSmIdentifyRequest(const _bstr_t& text);
     void HandleSmFindTagRequest(const _bstr_t& text);
     void HandleFmsStatusRequest(const _bstr_t& text);
@@ -33,6 +19,9 @@ private:
     void HandleFmsIdentifyRequest(const _bstr_t& text);
     void HandleReadViewRequest(const _bstr_t& text);
     void HandleWriteSingleArrayElementRequest(const _bstr_t& text);
+
+private:
+    IFFCommunication& GetDevice();
 
     CFFDeviceModel& m_model;
     IUINotification& m_pages;
