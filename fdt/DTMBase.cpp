@@ -5,7 +5,8 @@
 #include "foundation/XMLLoader.h"
 
 CDTMBase::~CDTMBase() {
-    GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, CLocation("CDTMBase::~CDTMBase"), {}, {});
+    const CLocation here("CDTMBase::~CDTMBase");
+    GiveBack(here, [&] { GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, here, {}, {}); });
 }
 
 bool CDTMBase::Initialize(HMODULE module, const ComPtr<IDtm>& self) {

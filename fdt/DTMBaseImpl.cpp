@@ -36,7 +36,8 @@ CDTMBaseImpl::CDTMBaseImpl(IDTMBaseCallback& callback)
 
 CDTMBaseImpl::~CDTMBaseImpl() {
     // Without the tag: the part of the DTM that knows it has gone already.
-    GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, CLocation("CDTMBaseImpl::~CDTMBaseImpl"), {}, {});
+    const CLocation here("CDTMBaseImpl::~CDTMBaseImpl");
+    GiveBack(here, [&] { GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, here, {}, {}); });
 }
 
 void CDTMBaseImpl::Initialize(IDTMBaseCustomization& customization, HMODULE module) {

@@ -6,7 +6,7 @@
 #include "platform/Apartment.h"
 
 CProgressTickerImpl::~CProgressTickerImpl() {
-    CProgressTickerImpl::Terminate();
+    GiveBack("CProgressTickerImpl::~CProgressTickerImpl", [this] { CProgressTickerImpl::Terminate(); });
 }
 
 bool CProgressTickerImpl::Initialize(IDTMNotification* sink, std::function<void()> completion, bool show) {

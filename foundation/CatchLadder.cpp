@@ -2,7 +2,9 @@
 
 #include "foundation/Logger.h"
 
-CBaseException CurrentException(const _bstr_t& here) {
+namespace {
+
+CBaseException Translate(const _bstr_t& here) {
     try {
         throw;
     } catch (const CBaseException& error) {
@@ -20,7 +22,7 @@ CBaseException CurrentException(const _bstr_t& here) {
     }
 }
 
-void LogCurrentException(const _bstr_t& here, const _bstr_t& context) {
+void LogCurrent(const _bstr_t& here, const _bstr_t& context) {
     const auto log = [&](const _bstr_t& location, const _bstr_t& message, const _bstr_t& details) {
         GetLogger().Log(LOG_LEVEL_ERROR, context, location, message, details);
     };
@@ -42,6 +44,30 @@ void LogCurrentException(const _bstr_t& here, const _bstr_t& context) {
     }
 }
 
-void LogException(const CBaseException& error, const _bstr_t& context) {
-    GetLogger().Log(LOG_LEVEL_ERROR, context, error.GetLocation(), error.GetMessage(), error.GetDetails());
+// For work whose own failure has nobody left to report it to.
+template <class Body>
+void Try(const Body& body) noexcept {
+    try {
+        body();
+    } catch (...) {
+    }
+}
+
+}  // namespace
+
+CBaseException CurrentException(const CLocation& here) noexcept {
+    CBaseException error({}, ERROR_STANDARD_EXCEPTION);
+    Try([&] { error = Translate(here); });
+    return error;
+}
+
+void LogCurrentException(const CLocation& here, const _bstr_t& context) noexcept {
+    Try([&] { LogCurrent(here, context); });
+}
+
+void LogException(const CBaseException& error, const _bstr_t& context) noexcept {
+    Try([&] {
+        GetLogger().Log(LOG_LEVEL_ERROR, context, error.GetLocation(), error.GetMessage(),
+                        error.GetDetails());
+    });
 }

@@ -8,10 +8,11 @@
 #include "foundation/Exception.h"
 
 // Inside a handler: the exception being handled as the system's own, with this place on top of its trace.
-CBaseException CurrentException(const _bstr_t& here);
+// Without memory for the texts only the code is left.
+CBaseException CurrentException(const CLocation& here) noexcept;
 // Inside a handler: logs the exception being handled as an error.
-void LogCurrentException(const _bstr_t& here, const _bstr_t& context = {});
-void LogException(const CBaseException& error, const _bstr_t& context = {});
+void LogCurrentException(const CLocation& here, const _bstr_t& context = {}) noexcept;
+void LogException(const CBaseException& error, const _bstr_t& context = {}) noexcept;
 
 // Runs the body; a failure goes on to the caller with this place on top of its trace.
 template <class Body>
@@ -62,5 +63,16 @@ void LogFailure(const CLocation& here, const _bstr_t& context, Body&& body) {
         std::forward<Body>(body)();
     } catch (...) {
         LogCurrentException(here, context);
+    }
+}
+
+// For destructors and whatever else gives something back: what it calls, waits for or logs may fail, but
+// nobody can be told, and the caller goes on giving back the rest.
+template <class Body>
+void GiveBack(const CLocation& here, Body&& body) noexcept {
+    try {
+        std::forward<Body>(body)();
+    } catch (...) {
+        LogCurrentException(here);
     }
 }

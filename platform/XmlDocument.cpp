@@ -11,21 +11,21 @@ class LockPool {
 public:
     XmlDocumentLock& Take(XmlDocument& document) {
         const std::lock_guard guard(m_mutex);
-        if (m_free.empty())
-            m_free.push_back(new XmlDocumentLock);
-        XmlDocumentLock& lock = *m_free.back();
-        m_free.pop_back();
+        if (m_free == nullptr)
+            m_free = new XmlDocumentLock;
+        XmlDocumentLock& lock = *m_free;
+        m_free = lock.nextFree;
         lock.document = &document;
         return lock;
     }
     void GiveBack(XmlDocumentLock& lock) {
         const std::lock_guard guard(m_mutex);
-        m_free.push_back(&lock);
+        lock.nextFree = std::exchange(m_free, &lock);
     }
 
 private:
     std::mutex m_mutex;
-    std::vector<XmlDocumentLock*> m_free;
+    XmlDocumentLock* m_free = nullptr;
 };
 
 // Documents may live until the process ends, so this is never destroyed.

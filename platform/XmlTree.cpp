@@ -140,6 +140,12 @@ XmlTreeGuard::~XmlTreeGuard() {
     m_first->mutex.unlock();
     if (m_first != m_second)
         m_second->mutex.unlock();
+    while (m_unheld != nullptr)
+        XmlTreeDeleter()(std::exchange(m_unheld, m_unheld->m_next));
+}
+
+void XmlTreeGuard::DeleteLater(XmlNode& top) {
+    top.m_next = std::exchange(m_unheld, &top);
 }
 
 void XmlTreeGuard::LeaveTree(XmlNode& top, ULONG holders) {
@@ -147,13 +153,13 @@ void XmlTreeGuard::LeaveTree(XmlNode& top, ULONG holders) {
         return;
     top.m_heldNodes -= holders;
     if (top.m_heldNodes == 0)
-        m_unheld.emplace_back(&top);
+        DeleteLater(top);
 }
 
 void XmlTreeGuard::LeaveDocument(XmlDocumentLock& lock, ULONG holders) {
     lock.heldNodes -= holders;
     if (lock.heldNodes == 0)
-        m_unheld.emplace_back(lock.document);
+        DeleteLater(*lock.document);
 }
 
 void XmlTreeGuard::DiscountHolder(XmlNode& node) {
@@ -169,7 +175,7 @@ void XmlTreeGuard::Detach(XmlNode& node) {
     XmlNode& top = node.Top();
     if (holders == 0) {
         node.m_parent->Unlink(node);
-        m_unheld.emplace_back(&node);
+        DeleteLater(node);
         return;
     }
     // What the prefixes mean is only known here.

@@ -41,6 +41,7 @@ bool IsNameCharacter(OLECHAR character);
 struct XmlDocumentLock {
     std::recursive_mutex mutex;
     XmlDocument* document = nullptr;
+    XmlDocumentLock* nextFree = nullptr;
     ULONG heldNodes = 0;  // how many nodes of the document are referenced, itself included
 };
 
@@ -166,10 +167,11 @@ public:
 private:
     void LeaveTree(XmlNode& top, ULONG holders);
     void LeaveDocument(XmlDocumentLock& lock, ULONG holders);
+    void DeleteLater(XmlNode& top);
 
     XmlDocumentLock* m_first;
     XmlDocumentLock* m_second;
-    std::vector<XmlTree> m_unheld;
+    XmlNode* m_unheld = nullptr;  // a chain of tops, since giving back must not need memory
 };
 
 class XmlElement final : public XmlNode, public IXMLDOMElement {

@@ -76,6 +76,20 @@ TEST(CatchLadder, TurnsWhateverIsThrownIntoOneKindOfErrorAndRecord) {
     }
 }
 
+// Out of memory shows like this: the error cannot even be described.
+class Indescribable : public ForeignError {
+public:
+    _bstr_t GetDescription() const override { throw std::bad_alloc(); }
+};
+
+TEST(CatchLadder, KeepsAnErrorToItselfThatCannotBeDescribed) {
+    const CLocation here("Outer");
+    const auto fail = [] { throw Indescribable(); };
+    EXPECT_NO_THROW(GiveBack(here, fail));
+    EXPECT_NO_THROW(LogFailure(here, {}, fail));
+    EXPECT_TRUE(CatchFailure(here, fail).IsSet());
+}
+
 TEST(CatchLadder, LeavesSuccessAlone) {
     const CapturedLog log;
     EXPECT_EQ(WithLocation("Test", [] { return 5; }), 5);
