@@ -1,6 +1,7 @@
 #include "DeviceModel/CommandAssembler.h"
 
 #include "DeviceModel/PrimitiveParameter.h"
+#include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 
 CTransaction* CCommandAssembler::FindTransaction(const CCommandIdentifier& identifier) const {
@@ -34,6 +35,6 @@ void CCommandAssembler::InvalidateResponseParameters(const CCommandIdentifier& i
         if (parameter == nullptr)
             continue;
         parameter->SetUpToDate(false);
-        memory.NotifyParameterChanged(NOTICE_VALUE_RECEIVED, parameter->GetId());
+        memory.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, parameter->GetId());
     }
 }

@@ -5,13 +5,12 @@
 
 #include "DeviceModel/AutoFlag.h"
 #include "DeviceModel/PrimitiveParameter.h"
+#include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/TextFormat.h"
 
 namespace {
-
-constexpr std::int32_t EVENT_DTM_INFO = 1;
 
 // Where the actions of a whole command and a single one report their failures.
 struct CActionPlaces {
@@ -240,8 +239,8 @@ void CCommunicationService::SetIsCommunicating(bool communicating) {
     const CBaseException error = CatchFailure(here, [&] {
         if (m_isCommunicating.exchange(communicating) == communicating)
             return;
-        m_userInterfaces.NotifyAll(EVENT_DTM_INFO, communicating ? u"<DTMInfo isCommunicating='1' />"
-                                                                 : u"<DTMInfo isCommunicating='0' />");
+        m_userInterfaces.NotifyAll(UI_EVENT_STATUS, communicating ? u"<DTMInfo isCommunicating='1' />"
+                                                                  : u"<DTMInfo isCommunicating='0' />");
     });
     if (error.IsSet())
         m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, u"Unknown Error",

@@ -53,13 +53,6 @@ public:
     virtual void ResetModified() = 0;
 };
 
-// What user controls are told of a parameter; the text of the notice is its identifier.
-enum ParameterNotice : std::int32_t {
-    NOTICE_VALUE_RECEIVED = 100,  // or marked as not up to date
-    NOTICE_ATTRIBUTE_CHANGED = 110,
-    NOTICE_VALUE_CHANGED = 2100,  // derived values may have changed with it
-};
-
 enum UpdaterPass { UPDATERS_ON_CHANGE, UPDATERS_ON_RECEIVE };
 
 using NotificationFilter = std::function<bool(std::uint32_t id, const _bstr_t& userInterface)>;

@@ -3,27 +3,22 @@
 #include <algorithm>
 
 #include "DeviceModel/ParameterBase.h"
+#include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/XMLUtilities.h"
 
-namespace {
-
-constexpr std::int32_t observedParametersChanged = 1700;
-
-}  // namespace
-
 void CObserveService::AddObserveParameter(std::uint32_t id) {
     if (std::ranges::find(m_parameterIds, id) != m_parameterIds.end())
         return;
     m_parameterIds.push_back(id);
-    m_userInterfaces.NotifyAll(observedParametersChanged, {});
+    m_userInterfaces.NotifyAll(UI_EVENT_OBSERVED_PARAMETERS_CHANGED, {});
 }
 
 void CObserveService::RemoveObserveParameter(std::uint32_t id) {
     if (std::erase(m_parameterIds, id) != 0)
-        m_userInterfaces.NotifyAll(observedParametersChanged, {});
+        m_userInterfaces.NotifyAll(UI_EVENT_OBSERVED_PARAMETERS_CHANGED, {});
 }
 
 _bstr_t CObserveService::GetObserveParameters() {

@@ -3,19 +3,10 @@
 #include <algorithm>
 
 #include "DeviceModel/PrimitiveParameter.h"
+#include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
-
-namespace {
-
-enum ConsistencyNotice : std::int32_t {
-    NOTICE_PROGRESS = 140,
-    NOTICE_STARTED = 141,
-    NOTICE_ENDED = 142,
-};
-
-}  // namespace
 
 bool COnlineConsistencyService::CreateConsistentOnlineDataSet() {
     bool completed = false;
@@ -84,18 +75,18 @@ void COnlineConsistencyService::ApplyDerivedValues(std::span<const std::uint32_t
 
 void COnlineConsistencyService::SignalStart() {
     m_notification.SignalProgress({}, 0, true);
-    m_userInterfaces.NotifyAll(NOTICE_STARTED, {});
-    m_userInterfaces.NotifyAll(NOTICE_PROGRESS, u"0");
+    m_userInterfaces.NotifyAll(UI_EVENT_CONSISTENCY_CHECK_STARTED, {});
+    m_userInterfaces.NotifyAll(UI_EVENT_CONSISTENCY_CHECK_PROGRESS, u"0");
 }
 
 void COnlineConsistencyService::SignalProgress(const _bstr_t& title, std::int32_t percentage) {
     m_notification.SignalProgress(title, percentage, true);
-    m_userInterfaces.NotifyAll(NOTICE_PROGRESS, CConversions::to_string(percentage));
+    m_userInterfaces.NotifyAll(UI_EVENT_CONSISTENCY_CHECK_PROGRESS, CConversions::to_string(percentage));
 }
 
 void COnlineConsistencyService::SignalEnd(const _bstr_t& result) {
-    m_userInterfaces.NotifyAll(NOTICE_PROGRESS, u"100");
+    m_userInterfaces.NotifyAll(UI_EVENT_CONSISTENCY_CHECK_PROGRESS, u"100");
     m_notification.SignalProgress({}, 100, true);
-    m_userInterfaces.NotifyAll(NOTICE_ENDED, result);
+    m_userInterfaces.NotifyAll(UI_EVENT_CONSISTENCY_CHECK_ENDED, result);
     m_notification.SignalProgress({}, 100, false);
 }

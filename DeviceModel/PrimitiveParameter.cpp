@@ -5,6 +5,7 @@
 
 #include "DeviceModel/EnumParameter.h"
 #include "DeviceModel/IOperations.h"
+#include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Logger.h"
@@ -39,7 +40,7 @@ void CPrimitiveParameter::SetRawValue(std::span<const std::uint8_t> bytes) {
     if (!std::ranges::equal(received, GetRawValue())) {
         m_wrapper->SetRawData(received);
         if (OnValueReceived())
-            m_memory.NotifyParameterChanged(NOTICE_VALUE_CHANGED, GetId());
+            m_memory.NotifyParameterChanged(UI_EVENT_PARAMETER_MODIFIED, GetId());
     } else if (!wasKnown) {
         OnValueReceived();
     }

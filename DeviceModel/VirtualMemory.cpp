@@ -5,6 +5,7 @@
 #include "DeviceModel/BitEnumParameter.h"
 #include "DeviceModel/IParameters.h"
 #include "DeviceModel/NumericParameter.h"
+#include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/TextFormat.h"
@@ -89,7 +90,7 @@ void CVirtualMemory::ValueChanged(std::uint32_t id) {
         return;
     // These two set each other; a notice would make open pages ask for both without end.
     if (id != PARAMETER_BREAKOUT_TORQUE && id != PARAMETER_NO_LIMIT_CHECKBOX)
-        NotifyParameterChanged(NOTICE_VALUE_CHANGED, id);
+        NotifyParameterChanged(UI_EVENT_PARAMETER_MODIFIED, id);
 }
 
 void CVirtualMemory::AttributeChanged(std::uint32_t id) {
@@ -97,7 +98,7 @@ void CVirtualMemory::AttributeChanged(std::uint32_t id) {
     const bool hasStarted = m_workingCopy.has_value();
     lock.Unlock();
     if (hasStarted)
-        NotifyParameterChanged(NOTICE_ATTRIBUTE_CHANGED, id);
+        NotifyParameterChanged(UI_EVENT_PARAMETER_PRESENTATION_CHANGED, id);
 }
 
 void CVirtualMemory::StoreRawValue(std::uint32_t id, std::span<const std::uint8_t> bytes) {
@@ -106,11 +107,11 @@ void CVirtualMemory::StoreRawValue(std::uint32_t id, std::span<const std::uint8_
     const bool changed = !std::ranges::equal(former, bytes.first(std::min(bytes.size(), former.size())));
     SetRawValue(parameter, bytes);
     parameter.SetTimeStamp(GetCurrentTimeStamp());
-    NotifyParameterChanged(NOTICE_VALUE_RECEIVED, id);
+    NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, id);
     if (!changed)
         return;
     for (const CPrimitiveParameter* dependent : parameter.GetRelatedParameters())
-        NotifyParameterChanged(NOTICE_VALUE_RECEIVED, dependent->GetId());
+        NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, dependent->GetId());
 }
 
 // Somebody may be about to write an edit, and would then write the device's own value and take it for the new

@@ -4,6 +4,7 @@
 #include "DeviceModel/PrimitiveParameter.h"
 #include "FF/FFCommandData.h"
 #include "fdt/IDTMStatus.h"
+#include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
@@ -197,7 +198,8 @@ void CFFCommunicationService::ReportRefusal(const CErrorInfo& error, const CComm
                             GetLabels(*command.GetTransaction(identifier.transaction)) + u")";
     m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, message);
     m_notification.SignalError(message);
-    m_userInterfaces.NotifyAll(NOTICE_FF_ERROR, BuildErrorDocument(error, command.GetKind(), object));
+    m_userInterfaces.NotifyAll(UI_EVENT_FF_REQUEST_FAILED,
+                               BuildErrorDocument(error, command.GetKind(), object));
 }
 
 _bstr_t CFFCommunicationService::GetLabels(const CTransaction& transaction) {
@@ -288,27 +290,27 @@ CFmsAnswer<CFmsIdentifyResponse> CFFCommunicationService::FMSIdentify(const _bst
 }
 
 void CFFCommunicationService::SMIdentifyRaw() {
-    ShowResponse(NOTICE_OBJECTS_OR_DEVICES, m_access.SMIdentifyRaw());
+    ShowResponse(UI_EVENT_OBJECT_DICTIONARY_OR_SM_IDENTIFY, m_access.SMIdentifyRaw());
 }
 
 void CFFCommunicationService::SMFindTagRaw(const CSmQuery& query) {
-    ShowResponse(NOTICE_TAG, m_access.SMFindTagRaw(query));
+    ShowResponse(UI_EVENT_SM_FIND_TAG, m_access.SMFindTagRaw(query));
 }
 
 void CFFCommunicationService::FMSStatusRaw(const _bstr_t& vfdTag) {
-    ShowResponse(NOTICE_FMS_STATUS, m_access.FMSStatusRaw(vfdTag));
+    ShowResponse(UI_EVENT_FMS_STATUS, m_access.FMSStatusRaw(vfdTag));
 }
 
 void CFFCommunicationService::FMSIdentifyRaw(const _bstr_t& vfdTag) {
-    ShowResponse(NOTICE_FMS_IDENTIFY, m_access.FMSIdentifyRaw(vfdTag));
+    ShowResponse(UI_EVENT_FMS_IDENTIFY, m_access.FMSIdentifyRaw(vfdTag));
 }
 
 void CFFCommunicationService::FMSGetOdRaw(const CFmsGetOdRequest& request) {
-    ShowResponse(NOTICE_OBJECTS_OR_DEVICES, m_access.FMSGetOdRaw(request));
+    ShowResponse(UI_EVENT_OBJECT_DICTIONARY_OR_SM_IDENTIFY, m_access.FMSGetOdRaw(request));
 }
 
-void CFFCommunicationService::ShowResponse(FFNotice notice, const _bstr_t& response) {
+void CFFCommunicationService::ShowResponse(UIEvent event, const _bstr_t& response) {
     if (response.empty())
         m_notification.SignalError(Translate(u"DEVICE_COMMUNICATION_ERROR"));
-    m_userInterfaces.NotifyAll(notice, response);
+    m_userInterfaces.NotifyAll(event, response);
 }

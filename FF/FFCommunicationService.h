@@ -7,17 +7,9 @@
 #include "DeviceModel/CommunicationService.h"
 #include "FF/FFH1AccessSynchron.h"
 #include "FF/IFFCommunication.h"
+#include "fdt/UIEvents.h"
 
 class IDTMStatus;
-
-// What user controls are told.
-enum FFNotice : std::int32_t {
-    NOTICE_FF_ERROR = 601,
-    NOTICE_FMS_STATUS = 602,
-    NOTICE_FMS_IDENTIFY = 603,
-    NOTICE_OBJECTS_OR_DEVICES = 604,  // descriptions of objects, and identified devices
-    NOTICE_TAG = 605,
-};
 
 class CFFCommunicationService : public CCommunicationService, public IFFCommunication {
 public:
@@ -64,7 +56,7 @@ private:
     // An answer that does not come is reported and thrown.
     template <class Request>
     std::invoke_result_t<Request> AskManagement(const CLocation& here, Request request);
-    void ShowResponse(FFNotice notice, const _bstr_t& response);
+    void ShowResponse(UIEvent event, const _bstr_t& response);
 
     IDTMStatus& m_status;
     CFFH1AccessSynchron& m_access;

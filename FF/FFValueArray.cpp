@@ -4,6 +4,7 @@
 #include <optional>
 #include <stdexcept>
 
+#include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 #include "foundation/Exception.h"
 #include "foundation/LanguageSupport.h"
@@ -143,7 +144,7 @@ void CFFValueArray::UpdateElementParameter(std::uint32_t index, std::span<const 
     parameter->SetUpToDate(true);
     parameter->SetValueState(VALUE_RECEIVED);
     parameter->SetTimeStamp(GetCurrentTimeStamp());
-    m_memory.NotifyParameterChanged(NOTICE_VALUE_RECEIVED, id);
+    m_memory.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, id);
 }
 
 bool CFFValueArray::SetFromEngineeringValue(const _bstr_t& text, _bstr_t& error) {

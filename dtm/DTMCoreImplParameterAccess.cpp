@@ -6,6 +6,8 @@
 #include "dtm/Actuator.h"
 #include "dtm/DTMCoreImpl.h"
 #include "dtm/DataSource.h"
+#include "fdt/PageProgIds.h"
+#include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 
@@ -125,7 +127,7 @@ void CDTMCoreImpl::SendNavigationLayout(std::int32_t dataSource) {
     auto* const menus = dynamic_cast<CMenuBuilder*>(m_actuator->model.GetUIService());
     if (menus == nullptr || (dataSet != DATA_SET_OFFLINE && dataSet != DATA_SET_ONLINE))
         return;
-    const _bstr_t page = dataSet == DATA_SET_OFFLINE ? u"CorvaneFFOffline.UICtrl" : u"CorvaneFFOnline.UICtrl";
+    const _bstr_t page = dataSet == DATA_SET_OFFLINE ? OFFLINE_PAGE : ONLINE_PAGE;
     GetUIManager().NotifyControl(page, UI_EVENT_NAVIGATION_LAYOUT,
                                  menus->BuildNavigationLayout(dataSet, page));
 }
@@ -163,7 +165,7 @@ HRESULT CDTMCoreImpl::_RequestParameterRead(std::int32_t dataSource, BSTR reques
             return;
         if (GetState() != DTMState::Online) {
             parameter->SetUpToDate(false);
-            online.NotifyParameterChanged(NOTICE_VALUE_RECEIVED, parameterId);
+            online.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, parameterId);
             return;
         }
         const std::uint32_t id = GetDeviceParameter(parameterId);

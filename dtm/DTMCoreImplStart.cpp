@@ -1,12 +1,9 @@
 // The device comes to life once it is known which one it is.
 #include "dtm/Actuator.h"
 #include "dtm/DTMCoreImpl.h"
+#include "fdt/PageProgIds.h"
 
 namespace {
-
-constexpr const OLECHAR* OFFLINE_CONTROL = u"CorvaneFFOffline.UICtrl";
-constexpr const OLECHAR* ONLINE_CONTROL = u"CorvaneFFOnline.UICtrl";
-constexpr const OLECHAR* OBSERVE_CONTROL = u"Marrowby11.UICtrl";
 
 enum ApplicationId : std::int32_t { OFFLINE_PARAMETERIZE = 10, ONLINE_PARAMETERIZE = 12 };
 
@@ -36,11 +33,11 @@ void CDTMCoreImpl::Callback_Initialize(CDeviceType& deviceType) {
 
 void CDTMCoreImpl::RegisterUserInterfaces() {
     CFunctionManagerImpl& functions = GetFunctionManager();
-    functions.AddStandardFunction(FUNCTION_OFFLINE, OFFLINE_PARAMETERIZE, OFFLINE_CONTROL, AVAILABLE_ALWAYS,
+    functions.AddStandardFunction(FUNCTION_OFFLINE, OFFLINE_PARAMETERIZE, OFFLINE_PAGE, AVAILABLE_ALWAYS,
                                   true);
-    functions.AddStandardFunction(FUNCTION_ONLINE, ONLINE_PARAMETERIZE, ONLINE_CONTROL,
+    functions.AddStandardFunction(FUNCTION_ONLINE, ONLINE_PARAMETERIZE, ONLINE_PAGE,
                                   AVAILABLE_WITH_COMMUNICATION, true);
-    functions.AddActiveXFunction(FUNCTION_ABOUT, u"DTMCOREIMPL_ABOUTDTM_FUNCTION_LABEL", u"Fenwold11.UICtrl",
+    functions.AddActiveXFunction(FUNCTION_ABOUT, u"DTMCOREIMPL_ABOUTDTM_FUNCTION_LABEL", ABOUT_PAGE,
                                  AVAILABLE_ALWAYS, false);
 }
 
@@ -67,10 +64,10 @@ void CDTMCoreImpl::InitializeDeviceModel() {
     interfaces.userInfo = &GetUserInfo();
 
     CFFDeviceModel& model = m_actuator->model;
-    model.Initialize(interfaces, OFFLINE_CONTROL, ONLINE_CONTROL);
+    model.Initialize(interfaces, OFFLINE_PAGE, ONLINE_PAGE);
     model.GetUIService()->SetBrandingManager(&m_brandingManager);
     model.GetUIService()->SetValueAgeLimit(10);
-    model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).AddUserInterfaceName(OBSERVE_CONTROL);
+    model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).AddUserInterfaceName(OBSERVE_PAGE);
     CDocumentationService& documentation = *model.GetDocumentationService();
     documentation.RegisterUserInterfaceDocumentation(FUNCTION_OFFLINE, DATA_SET_OFFLINE, u"Offline UI",
                                                      u"offline section");

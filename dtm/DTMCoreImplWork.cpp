@@ -4,6 +4,7 @@
 #include "dtm/Actuator.h"
 #include "dtm/DTMCoreImpl.h"
 #include "dtm/DataSource.h"
+#include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/XMLLoader.h"

@@ -5,20 +5,11 @@
 #include "DeviceModel/IUIService.h"
 #include "DeviceModel/OnlineConsistencyService.h"
 #include "FF/FFH1AccessSynchron.h"
+#include "fdt/PageProgIds.h"
+#include "fdt/UIEvents.h"
 #include "fdt/UserDialog.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/LanguageSupport.h"
-
-namespace {
-
-constexpr const OLECHAR* ONLINE_CONTROL = u"CorvaneFFOnline.UICtrl";
-
-enum IdentityNotice : std::int32_t {
-    NOTICE_CHECK_STARTED = 150,
-    NOTICE_CHECK_ENDED = 151,
-};
-
-}  // namespace
 
 bool COnlinePreparation::PrepareOnlineAction() {
     struct CRun {
@@ -58,9 +49,9 @@ void COnlinePreparation::CheckDeviceIdentity() {
     IIdentificationService& identification =
         RequireService("COnlinePreparation::CheckDeviceIdentity", m_model.GetIdentificationService());
     const std::uint32_t connection = GetConnection();
-    m_pages.NotifyControl(ONLINE_CONTROL, NOTICE_CHECK_STARTED, {});
+    m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_STARTED, {});
     const bool isExpected = identification.IsExpectedDeviceTypeConnected();
-    m_pages.NotifyControl(ONLINE_CONTROL, NOTICE_CHECK_ENDED, isExpected ? u"1" : u"2");
+    m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_ENDED, isExpected ? u"1" : u"2");
     {
         const std::scoped_lock guard(m_lock);
         if (connection != m_connection)

@@ -4,16 +4,11 @@
 #include "DeviceModel/IDeviceModel.h"
 #include "DeviceModel/IParameters.h"
 #include "DeviceModel/PrimitiveParameter.h"
+#include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 
 namespace {
-
-enum WriteNotice : std::int32_t {
-    NOTICE_WRITE_COUNT = 2000,
-    NOTICE_WRITTEN = 2001,
-    NOTICE_WRITING_ENDED = 2002,
-};
 
 // Other parameters belong to the DTM alone: their edits are applied without the device.
 bool IsWrittenToDevice(const CPrimitiveParameter& parameter) {
@@ -29,7 +24,7 @@ void COnlineWriter::WriteParameter(std::uint32_t id) {
 
 bool COnlineWriter::WriteModifiedParameters() {
     struct CEnd {
-        ~CEnd() { pages.NotifyAll(NOTICE_WRITING_ENDED, {}); }
+        ~CEnd() { pages.NotifyAll(UI_EVENT_WRITE_ENDED, {}); }
         IUINotification& pages;
     } const end{m_pages};
 
@@ -42,7 +37,7 @@ bool COnlineWriter::WriteModifiedParameters() {
         else
             Write(parameter, false);
     }
-    m_pages.NotifyAll(NOTICE_WRITE_COUNT,
+    m_pages.NotifyAll(UI_EVENT_APPLY_PROGRESS,
                       CConversions::to_string(static_cast<std::uint32_t>(parameters.size())));
 
     bool areAllWritten = true;
@@ -51,7 +46,7 @@ bool COnlineWriter::WriteModifiedParameters() {
         ++number;
         areAllWritten &= LogFailure("COnlineWriter::WriteModifiedParameters", m_status.GetTag(), false, [&] {
             Write(*parameter, false);
-            m_pages.NotifyAll(NOTICE_WRITTEN, CConversions::to_string(number));
+            m_pages.NotifyAll(UI_EVENT_WRITE_PROGRESS, CConversions::to_string(number));
             Sleep(parameter->GetWriteDelay());
             return true;
         });
@@ -75,7 +70,7 @@ void COnlineWriter::Write(CPrimitiveParameter& parameter, bool readRelated) {
             return;
         // The device may have taken it all the same.
         parameter.SetUpToDate(false);
-        parameter.GetMemory().NotifyParameterChanged(NOTICE_VALUE_RECEIVED, parameter.GetId());
+        parameter.GetMemory().NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, parameter.GetId());
     };
     WithReport(here, keepAsEdit, [&] { communication.WriteParameter(parameter.GetId(), readRelated); });
     // The device has confirmed the value: it is as good as read.

@@ -7,13 +7,14 @@
 #include "DeviceModel/PrimitiveParameter.h"
 #include "DeviceModel/UploadService.h"
 #include "fdt/PersistenceManager.h"
+#include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/LanguageSupport.h"
 
 // What open pages and the frame hear of a transfer, and who does it.
 struct CTransfers::Direction {
-    std::int32_t startNotice;
-    std::int32_t endNotice;
+    UIEvent startEvent;
+    UIEvent endEvent;
     const OLECHAR* endTexts[3];  // by TransferResult
     const OLECHAR* lockRefusal;  // the text key
     const OLECHAR* failure;      // for the frame
@@ -26,8 +27,8 @@ struct CTransfers::Direction {
 
 const CTransfers::Direction& CTransfers::Describe(TransferDirection direction) {
     static constexpr Direction upload = {
-        .startNotice = 501,
-        .endNotice = 503,
+        .startEvent = UI_EVENT_UPLOAD_STARTED,
+        .endEvent = UI_EVENT_UPLOAD_ENDED,
         .endTexts = {u"Success", u"Failed", u"Canceled"},
         .lockRefusal = u"LOCKING_DATASET_FAILED_UPLOAD_PARAMETERS_NOT_PERFORMED",
         .failure = u"Upload parameters failed.",
@@ -38,8 +39,8 @@ const CTransfers::Direction& CTransfers::Describe(TransferDirection direction) {
         .signalEnd = &IDTMNotification::SignalUploadFinished,
     };
     static constexpr Direction download = {
-        .startNotice = 500,
-        .endNotice = 502,
+        .startEvent = UI_EVENT_DOWNLOAD_STARTED,
+        .endEvent = UI_EVENT_DOWNLOAD_ENDED,
         .endTexts = {u"Success", u"Error", u"Canceled"},
         .lockRefusal = u"LOCKING_DATASET_FAILED_DOWNLOAD_PARAMETERS_NOT_PERFORMED",
         .failure = nullptr,
@@ -94,7 +95,7 @@ std::shared_ptr<CTransfer> CTransfers::Accept(TransferDirection direction,
     auto transfer = std::make_shared<CTransfer>(*this, direction, invokeId);
     std::erase_if(m_accepted, [](const std::weak_ptr<CTransfer>& accepted) { return accepted.expired(); });
     m_accepted.push_back(transfer);
-    m_pages.NotifyAll(description.startNotice, {});
+    m_pages.NotifyAll(description.startEvent, {});
     return transfer;
 }
 
@@ -104,7 +105,7 @@ void CTransfers::Cancel(const _bstr_t& invokeId) {
         if (!transfer || transfer->GetInvokeId() != invokeId || !transfer->Cancel())
             continue;
         const Direction& direction = Describe(transfer->GetDirection());
-        m_pages.NotifyAll(direction.endNotice, direction.endTexts[TRANSFER_CANCELLED]);
+        m_pages.NotifyAll(direction.endEvent, direction.endTexts[TRANSFER_CANCELLED]);
     }
 }
 
@@ -159,7 +160,7 @@ void CTransfers::Report(CTransfer& transfer, TransferResult result) {
         m_frame.SignalProgress({}, 100, false);
     if (result == TRANSFER_FAILED && direction.failure != nullptr)
         m_frame.SignalError(direction.failure);
-    m_pages.NotifyAll(direction.endNotice, direction.endTexts[result]);
+    m_pages.NotifyAll(direction.endEvent, direction.endTexts[result]);
     if (transfer.GetInvokeId() && result != TRANSFER_CANCELLED)
         (m_frame.*direction.signalEnd)(*transfer.GetInvokeId(), result == TRANSFER_SUCCEEDED);
 }

@@ -1,5 +1,7 @@
 // What the DTM tells the frame.
 #include "fdt/DTMBaseImpl.h"
+#include "fdt/PageProgIds.h"
+#include "fdt/UIEvents.h"
 #include "foundation/XMLLoader.h"
 
 namespace {
@@ -179,6 +181,6 @@ void CDTMBaseImpl::NotifyExplorer(const CLocation& here, HRESULT (IExplorerViewE
         if (!events)
             return;
         Tell(*events, method, first, second);
-        m_uiManager.NotifyControl(u"Ombrelle.ExplorerView", UI_EVENT_EXPLORER_NOTICE, second);
+        m_uiManager.NotifyControl(EXPLORER_PAGE, UI_EVENT_EXPLORER_NOTICE, second);
     });
 }

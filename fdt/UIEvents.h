@@ -6,7 +6,8 @@
 enum UIEvent : std::int32_t {
     UI_EVENT_STATUS = 1,  // a DTMInfo element with what changed
     UI_EVENT_EXPLORER_NOTICE = 3,
-    UI_EVENT_PARAMETER_STORED = 100,
+    // These two, and the last one, carry the parameter's identifier.
+    UI_EVENT_PARAMETER_STORED = 100,  // or marked as not up to date
     UI_EVENT_PARAMETER_PRESENTATION_CHANGED = 110,
     UI_EVENT_NAVIGATION_LAYOUT = 131,
     UI_EVENT_CONSISTENCY_CHECK_PROGRESS = 140,
@@ -30,5 +31,5 @@ enum UIEvent : std::int32_t {
     UI_EVENT_APPLY_PROGRESS = 2000,
     UI_EVENT_WRITE_PROGRESS = 2001,
     UI_EVENT_WRITE_ENDED = 2002,
-    UI_EVENT_PARAMETER_MODIFIED = 2100,
+    UI_EVENT_PARAMETER_MODIFIED = 2100,  // derived values may have changed with it
 };

@@ -2,6 +2,8 @@
 
 #include <map>
 
+#include "fdt/PageProgIds.h"
+#include "fdt/UIEvents.h"
 #include "frame/Waiting.h"
 #include "platform/ComCall.h"
 #include "platform/DispatchImpl.h"
@@ -13,9 +15,7 @@ namespace {
 // What controls ask of the DTM.
 enum PageRequest : std::int32_t { APPLY = 2, DISCARD = 3, IDENTIFY = 18 };
 
-// What the DTM tells them.
-enum PageEvent : std::int32_t { IDENTITY_CHECKED = 151, REFUSED = 601, IDENTIFIED = 604 };
-constexpr const OLECHAR* WRONG_DEVICE = u"2";  // with IDENTITY_CHECKED
+constexpr const OLECHAR* WRONG_DEVICE = u"2";  // with UI_EVENT_IDENTITY_CHECK_ENDED
 
 _bstr_t GetAttribute(const XMLNodePtr& element, const OLECHAR* name) {
     const XMLNodePtr attribute = element->selectSingleNode(_bstr_t(u"@") + name);
@@ -83,7 +83,7 @@ CPage::CPage(const ComPtr<IUnknown>& dtm, Kind kind)
       m_services(dtm.Query<IDTMBaseServices>()),
       m_parameters(dtm.Query<IParameterAccess>()),
       m_control(MakeComObject<CPageControl>()) {
-    const _bstr_t progId = kind == Kind::Online ? u"CorvaneFFOnline.UICtrl" : u"CorvaneFFOffline.UICtrl";
+    const _bstr_t progId = kind == Kind::Online ? ONLINE_PAGE : OFFLINE_PAGE;
     const auto answer = Ask(*m_services, &IDTMBaseServices::RegisterActiveXControl, progId, m_id,
                             ComPtr<IUserControl>(m_control), kind == Kind::Offline);
     ThrowIfFailed(answer.result);
@@ -140,9 +140,10 @@ bool CPage::Read(std::span<const std::uint32_t> parameterIds) {
     if (!Request(IDENTIFY))
         return false;
     const auto hasEnded = [this] {
-        return m_control->HasHeard(IDENTIFIED) || m_control->HasHeard(REFUSED) ||
-               m_control->HasHeard(IDENTITY_CHECKED, WRONG_DEVICE);
+        return m_control->HasHeard(UI_EVENT_OBJECT_DICTIONARY_OR_SM_IDENTIFY) ||
+               m_control->HasHeard(UI_EVENT_FF_REQUEST_FAILED) ||
+               m_control->HasHeard(UI_EVENT_IDENTITY_CHECK_ENDED, WRONG_DEVICE);
     };
     Await(hasEnded, u"reading");
-    return m_control->HasHeard(IDENTIFIED);
+    return m_control->HasHeard(UI_EVENT_OBJECT_DICTIONARY_OR_SM_IDENTIFY);
 }

@@ -1,5 +1,6 @@
 #include "frame/UserControls.h"
 
+#include "fdt/PageProgIds.h"
 #include "platform/Registry.h"
 
 namespace {
@@ -10,11 +11,11 @@ struct UserControl {
 };
 
 constexpr UserControl userControls[] = {
-    {u"CorvaneFFOffline.UICtrl", u"{5C0B2A51-3E7D-4D0B-8C52-1B7E0A6F4D01}"},
-    {u"CorvaneFFOnline.UICtrl", u"{5C0B2A51-3E7D-4D0B-8C52-1B7E0A6F4D02}"},
-    {u"Fenwold11.UICtrl", u"{5C0B2A51-3E7D-4D0B-8C52-1B7E0A6F4D03}"},
-    {u"Marrowby11.UICtrl", u"{5C0B2A51-3E7D-4D0B-8C52-1B7E0A6F4D04}"},
-    {u"Ombrelle.ExplorerView", u"{5C0B2A51-3E7D-4D0B-8C52-1B7E0A6F4D05}"},
+    {OFFLINE_PAGE, u"{5C0B2A51-3E7D-4D0B-8C52-1B7E0A6F4D01}"},
+    {ONLINE_PAGE, u"{5C0B2A51-3E7D-4D0B-8C52-1B7E0A6F4D02}"},
+    {ABOUT_PAGE, u"{5C0B2A51-3E7D-4D0B-8C52-1B7E0A6F4D03}"},
+    {OBSERVE_PAGE, u"{5C0B2A51-3E7D-4D0B-8C52-1B7E0A6F4D04}"},
+    {EXPLORER_PAGE, u"{5C0B2A51-3E7D-4D0B-8C52-1B7E0A6F4D05}"},
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "dtm/DtmSpecific/ActuatorDescription.h"
 #include "dtm/DtmSpecific/MenuTable.h"
 #include "dtm/DtmSpecific/ParameterTable.h"
+#include "fdt/PageProgIds.h"
 
 namespace {
 
@@ -273,7 +274,6 @@ void BuildMenuTree(IMenuBuilder& builder, const _bstr_t& progId, const MenuRow& 
 }
 
 void CActuatorDescription::AddMenus(IMenuBuilder& menus) {
-    BuildMenuTree(menus, u"CorvaneFFOffline.UICtrl",
-                  {u"{Offline_root_menu_Label}", offlineTitle, offlineMenus});
-    BuildMenuTree(menus, u"CorvaneFFOnline.UICtrl", {u"{Online_root_menu_Label}", onlineTitle, onlineMenus});
+    BuildMenuTree(menus, OFFLINE_PAGE, {u"{Offline_root_menu_Label}", offlineTitle, offlineMenus});
+    BuildMenuTree(menus, ONLINE_PAGE, {u"{Online_root_menu_Label}", onlineTitle, onlineMenus});
 }

@@ -1,4 +1,5 @@
 // From the start of the device to the end of its connection, as the frame and the user controls see it.
+#include "fdt/PageProgIds.h"
 #include "tests/support/DtmWithActuator.h"
 #include "tests/support/FaultyStream.h"
 
@@ -90,8 +91,8 @@ TEST_F(DtmConnectionThreads, UserControlsLookUpTheirItems) {
 TEST_F(DtmConnectionThreads, APageDoesNotWaitForADeviceThatIsNotThere) {
     std::atomic<int> errors = 0;
     TestControl control([&](std::int32_t eventId) { errors += eventId == 601; });
-    Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::RegisterActiveXControl,
-        _bstr_t(u"CorvaneFFOnline.UICtrl"), _bstr_t(u"1"), control.GetObject(), false);
+    Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::RegisterActiveXControl, _bstr_t(ONLINE_PAGE),
+        _bstr_t(u"1"), control.GetObject(), false);
     actuator->SetNodeAddress(30);
     EXPECT_TRUE(Connect());
     constexpr std::int32_t identify = 18;

@@ -1,4 +1,5 @@
 // What the online page asks of the device beside values, from its request to the answer that it sees.
+#include "fdt/PageProgIds.h"
 #include "foundation/Conversions.h"
 #include "foundation/GIT.h"
 #include "tests/support/DtmWithActuator.h"
@@ -28,8 +29,8 @@ protected:
         EXPECT_TRUE(Connect());
         control.Run([&] {
             EXPECT_TRUE(Ask(*GetGIT().GetInterfaceFromGlobal<IDTMBaseServices>(cookie),
-                            &IDTMBaseServices::RegisterActiveXControl, _bstr_t(u"CorvaneFFOnline.UICtrl"),
-                            _bstr_t(u"1"), control.GetObject(), false)
+                            &IDTMBaseServices::RegisterActiveXControl, _bstr_t(ONLINE_PAGE), _bstr_t(u"1"),
+                            control.GetObject(), false)
                             .value);
         });
     }

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "dtm/CommandRequest.h"
+#include "fdt/PageProgIds.h"
 #include "foundation/Conversions.h"
 #include "tests/support/DtmWithActuator.h"
 #include "tests/support/FaultyStream.h"
@@ -251,13 +252,13 @@ TEST_F(PagesThreads, KnowWhatToShow) {
     EXPECT_EQ(getKind(u"func:functionId='10'").result, S_OK);
     EXPECT_EQ(getKind(u"").result, E_FAIL);
 
-    const auto layout = Ask(*GetPages(), &IParameterAccess::GetLayoutDescription,
-                            _bstr_t(u"CorvaneFFOffline.UICtrl"), OFFLINE);
+    const auto layout =
+        Ask(*GetPages(), &IParameterAccess::GetLayoutDescription, _bstr_t(OFFLINE_PAGE), OFFLINE);
     EXPECT_NE(layout.value.ToUtf8().find("<Entry "), std::string::npos);
     std::atomic<bool> hasLayout = false;
     TestControl control([&](std::int32_t eventId) { hasLayout = hasLayout || eventId == 131; });
-    Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::RegisterActiveXControl,
-        _bstr_t(u"CorvaneFFOffline.UICtrl"), _bstr_t(u"1"), control.GetObject(), false);
+    Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::RegisterActiveXControl, _bstr_t(OFFLINE_PAGE),
+        _bstr_t(u"1"), control.GetObject(), false);
     Edit(OFFLINE, OPENING_TORQUE, u"75");
     EXPECT_TRUE(Await([&] { return hasLayout.load(); }));
     Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::UnregisterActiveXControl, _bstr_t(u"1"), false);
