@@ -7,6 +7,7 @@
 
 namespace {
 
+constexpr const OLECHAR* extension = u".xml";
 constexpr const char* digits = "0123456789abcdef";
 
 _bstr_t ToHexadecimal(const std::string& bytes) {
@@ -32,20 +33,34 @@ std::string FromHexadecimal(const _bstr_t& text, const _bstr_t& file) {
     return bytes;
 }
 
-}  // namespace
-
-CProject::CProject(const _bstr_t& file) : m_file(file) {
-    if (GetFileAttributesW(file) != INVALID_FILE_ATTRIBUTES)
-        Load();
+std::string ToText(const _bstr_t& systemTag, const std::string& bytes) {
+    const XMLDocumentPtr document = CreateDOMDocument();
+    const XMLNodePtr project = document->appendChild(document->createElement(u"Project"));
+    const XMLElementPtr device = document->createElement(u"Device");
+    device->setAttribute(u"systemTag", systemTag);
+    device->setText(ToHexadecimal(bytes));
+    project->appendChild(device);
+    return document->xml().ToUtf8();
 }
 
-void CProject::Load() {
+}  // namespace
+
+CProject::CProject(const _bstr_t& file) : m_folder(file + u".devices\\") {
+    if (GetFileAttributesW(file) != INVALID_FILE_ATTRIBUTES)
+        Load(file);
+    for (const FileEntry& entry : ListFolder(m_folder)) {
+        if (entry.name.str().ends_with(extension))
+            Load(m_folder + entry.name);
+    }
+}
+
+void CProject::Load(const _bstr_t& file) {
     const XMLDocumentPtr document = CreateDOMDocument();
-    if (!document->load(m_file) || document->documentElement()->nodeName() != u"Project")
-        throw _com_error(E_FAIL, m_file + u" is no project");
+    if (!document->load(file) || document->documentElement()->nodeName() != u"Project")
+        throw _com_error(E_FAIL, file + u" is no project");
     for (const XMLNodePtr device : document->selectNodes(u"/Project/Device")) {
         const XMLElementPtr element = device->asElement();
-        m_dataSets[element->getAttribute(u"systemTag").ToText()] = FromHexadecimal(device->text(), m_file);
+        m_dataSets[element->getAttribute(u"systemTag").ToText()] = FromHexadecimal(device->text(), file);
     }
 }
 
@@ -55,22 +70,11 @@ std::optional<std::string> CProject::GetDataSet(const _bstr_t& systemTag) const 
 }
 
 bool CProject::StoreDataSet(const _bstr_t& systemTag, const std::string& bytes) {
-    DataSets changed = m_dataSets;
-    changed[systemTag] = bytes;
-    if (!ReplaceFileContent(m_file, ToText(changed)))
+    CreateFolder(m_folder);
+    // A tag may hold what no file name can.
+    const _bstr_t file = m_folder + ToHexadecimal(systemTag.ToUtf8()) + extension;
+    if (!ReplaceFileContent(file, ToText(systemTag, bytes)))
         return false;
-    m_dataSets = std::move(changed);
+    m_dataSets[systemTag] = bytes;
     return true;
-}
-
-std::string CProject::ToText(const DataSets& dataSets) {
-    const XMLDocumentPtr document = CreateDOMDocument();
-    const XMLNodePtr project = document->appendChild(document->createElement(u"Project"));
-    for (const auto& [systemTag, bytes] : dataSets) {
-        const XMLElementPtr device = document->createElement(u"Device");
-        device->setAttribute(u"systemTag", systemTag);
-        device->setText(ToHexadecimal(bytes));
-        project->appendChild(device);
-    }
-    return document->xml().ToUtf8();
 }

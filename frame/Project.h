@@ -1,4 +1,5 @@
-// The devices of a plant with their data sets, in one file.
+// The devices of a plant with their data sets. Each data set is a file in a folder beside the project file,
+// so that saving one device costs the same in every plant.
 #pragma once
 
 #include <map>
@@ -10,11 +11,12 @@
 
 class CProject {
 public:
-    // Without the file the project is empty. Raises the COM error when the file is no project.
+    // The project file itself holds data sets only when an earlier version has written it; those in the
+    // folder are newer. Without both the project is empty. Raises the COM error when a file is no project.
     explicit CProject(const _bstr_t& file);
 
     std::optional<std::string> GetDataSet(const _bstr_t& systemTag) const;
-    // False when the file cannot be written; the project then keeps what it had.
+    // False when the data set cannot be written; the project then keeps what it had.
     bool StoreDataSet(const _bstr_t& systemTag, const std::string& bytes);
 
     // Only one user at a time may change a data set.
@@ -22,12 +24,9 @@ public:
     bool Unlock(const _bstr_t& systemTag) { return m_locked.erase(systemTag) != 0; }
 
 private:
-    using DataSets = std::map<_bstr_t, std::string>;
+    void Load(const _bstr_t& file);
 
-    void Load();
-    static std::string ToText(const DataSets& dataSets);
-
-    _bstr_t m_file;
-    DataSets m_dataSets;
+    _bstr_t m_folder;
+    std::map<_bstr_t, std::string> m_dataSets;
     std::set<_bstr_t> m_locked;
 };
