@@ -1,5 +1,6 @@
 #include "FF/CommunicationProvider.h"
 
+#include "FF/FFH1XMLBuilder.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/CommunicationError.h"
 #include "foundation/Conversions.h"
@@ -82,36 +83,40 @@ SchemaVersion ReadParentVersion(const _bstr_t& text) {
     return {read(u"major", true), read(u"minor", true), read(u"release", false), read(u"build", false)};
 }
 
-_bstr_t MakeAbortDocument(const _bstr_t& reference) {
-    CXMLDocumentWriter writer;
-    writer.AddElement(u"FDT");
-    writer.AddElement(u"Abort");
-    writer.SetAttribute(u"communicationReference", reference);
-    return writer.GetXML();
-}
-
 }  // namespace
 
 // Ends requests with the scope, whatever happens in it: somebody waits for each of them.
 class CCommunicationProvider::CEnding {
 public:
-    CEnding(std::vector<Request> requests, RequestEnd end, const _bstr_t& response = {})
-        : m_requests(std::move(requests)), m_end(end), m_response(response) {}
+    CEnding(std::vector<Request> requests, RequestEnd end) : m_requests(std::move(requests)), m_end(end) {}
+    CEnding(Request request, _bstr_t response)
+        : m_requests{std::move(request)}, m_end(RequestEnd::Answered), m_response(std::move(response)) {}
     ~CEnding() {
         for (const Request& request : m_requests)
-            request->End(m_end, m_response);
+            request->End(m_end, std::move(m_response));
     }
     CEnding(const CEnding&) = delete;
     CEnding& operator=(const CEnding&) = delete;
 
     void Become(RequestEnd end) { m_end = end; }
     bool Concerns(const Request& request) const { return m_requests.front() == request; }
-    const _bstr_t& GetResponse() const { return m_response; }
 
 private:
     const std::vector<Request> m_requests;
     RequestEnd m_end;
-    const _bstr_t m_response;
+    _bstr_t m_response;
+};
+
+// While the answer to a connect may still open a connection.
+class CCommunicationProvider::CConnecting {
+public:
+    explicit CConnecting(CCommunicationProvider& provider) : m_provider(provider) {}
+    ~CConnecting() { m_provider.CloseStrayConnections(); }
+    CConnecting(const CConnecting&) = delete;
+    CConnecting& operator=(const CConnecting&) = delete;
+
+private:
+    CCommunicationProvider& m_provider;
 };
 
 CCommunicationProvider::CCommunicationProvider(IDTMStatus& status, IFdtInterfaceAccess& frame)
@@ -219,6 +224,7 @@ _bstr_t CCommunicationProvider::ConnectRequest(const _bstr_t& protocolId, const 
     if (!GetCommunicationReference().empty())
         throw CBaseException(here, ERROR_ALREADY_CONNECTED);
     const ComPtr<IFdtCommunication> frame = GetFrame(here);
+    const CConnecting connecting(*this);
     m_status.SetState(DTMState::GoingOnline);
     return Exchange(here, RequestKind::Connect, milliseconds, [&](const _bstr_t& invokeId) {
         return Ask(*frame, &IFdtCommunication::ConnectRequest, m_events.GetCallback(), invokeId, protocolId,
@@ -297,9 +303,9 @@ void CCommunicationProvider::OnConnectResponse(const _bstr_t& invokeId, const _b
     LogFailure(here, tag, [&] {
         const Request request = m_requests.Take(invokeId, RequestKind::Connect);
         const _bstr_t reference = LogFailure(here, tag, _bstr_t(), [&] { return ReadReference(response); });
-        if (!request)  // nobody waits any more, and nobody else would close what the component has opened
-            return AbortConnection(reference);
-        CEnding ending({request}, RequestEnd::Answered, response);
+        if (!request)
+            return RefuseConnection(reference);
+        CEnding ending(request, response);
         if (reference.empty())
             m_status.SetState(DTMState::CommunicationSet, false, response);
         else
@@ -342,7 +348,7 @@ void CCommunicationProvider::OnDisconnectResponse(const _bstr_t& invokeId, const
         const Request request = m_requests.Take(invokeId, RequestKind::Disconnect);
         if (!request)
             return;
-        const CEnding ending({request}, RequestEnd::Answered, response);
+        const CEnding ending(request, response);
         if (LogFailure(here, tag, true, [&] { return HasCommunicationError(response); }))
             return Withdraw(RequestKind::Disconnect, {});
         const CEnding others(ForgetConnection(), RequestEnd::Aborted);
@@ -378,12 +384,39 @@ std::vector<CCommunicationProvider::Request> CCommunicationProvider::ForgetConne
     return m_requests.TakeAll();
 }
 
+// Nobody waits for it any more, and nobody else would close what the component has opened. It may have given
+// the reference of our own connection, though, or be about to give it.
+void CCommunicationProvider::RefuseConnection(const _bstr_t& reference) {
+    {
+        const std::scoped_lock guard(m_lock);
+        if (reference == m_communicationReference)
+            return;
+        if (m_connecting != nullptr) {
+            m_strayReferences.push_back(reference);
+            return;
+        }
+    }
+    AbortConnection(reference);
+}
+
+void CCommunicationProvider::CloseStrayConnections() {
+    std::vector<_bstr_t> references;
+    {
+        const std::scoped_lock guard(m_lock);
+        m_connecting = nullptr;
+        references.swap(m_strayReferences);
+        std::erase(references, m_communicationReference);
+    }
+    for (const _bstr_t& reference : references)
+        AbortConnection(reference);
+}
+
 void CCommunicationProvider::AbortConnection(const _bstr_t& reference) {
     if (reference.empty())
         return;
     const CLocation here("CCommunicationProvider::AbortConnection");
     LogFailure(here, m_status.GetTag(),
-               [&] { Tell(*GetFrame(here), &IFdtCommunication::Abort, MakeAbortDocument(reference)); });
+               [&] { Tell(*GetFrame(here), &IFdtCommunication::Abort, CFFH1XMLBuilder::Abort(reference)); });
 }
 
 _bstr_t CCommunicationProvider::DescribeFailure(std::int32_t error) {

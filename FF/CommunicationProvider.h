@@ -44,6 +44,7 @@ public:
 
 private:
     class CEnding;
+    class CConnecting;
     using Request = CPendingRequests::Request;
 
     void OnAbort(const _bstr_t& communicationReference) override;
@@ -66,6 +67,8 @@ private:
 
     void EnterConnection(CEnding& ending, const _bstr_t& reference, const _bstr_t& parentVersion);
     std::vector<Request> ForgetConnection();
+    void RefuseConnection(const _bstr_t& reference);
+    void CloseStrayConnections();
     void AbortConnection(const _bstr_t& reference);
     _bstr_t DescribeFailure(std::int32_t error);
 
@@ -75,8 +78,9 @@ private:
     std::atomic<bool> m_dispatchMessages = false;
     CPendingRequests m_requests;
 
-    std::mutex m_lock;     // for the three below
-    Request m_connecting;  // whose answer may still open a connection
+    std::mutex m_lock;                       // for those below
+    Request m_connecting;                    // whose answer may still open a connection
+    std::vector<_bstr_t> m_strayReferences;  // of answers that came meanwhile, but too late
     _bstr_t m_communicationReference;
     SchemaVersion m_parentFdtVersion;
 

@@ -107,10 +107,21 @@ CEnumeratorEntry CFFH1XMLExtractor::GetDescription(const _bstr_t& entry) const {
             Find(entry + u"/@descriptor", ToText).value_or(_bstr_t())};
 }
 
+void CFFH1XMLExtractor::RequireAnswer() const {
+    const XMLNodePtr response = m_document->documentElement()->selectSingleNode(u"*");
+    const _bstr_t name = response ? response->baseName() : _bstr_t();
+    for (const OLECHAR* refusal :
+         {u"SmStandardResponse", u"FmsServiceError", u"FmsInitiateError", u"FmsStandardResponse", u"Abort"})
+        if (name == refusal)
+            throw CBaseException(CLocation("CFFH1XMLExtractor::RequireAnswer"), ERROR_UNEXPECTED_RESPONSE,
+                                 name);
+}
+
 // ---- System Management ------------------------------------------------------------------------------------
 
 template <>
 CSmIdentifyResponse CFFH1XMLExtractor::Read() const {
+    RequireAnswer();
     CSmIdentifyResponse response{{}, GetReference()};
     for (const XMLNodePtr entry : m_document->selectNodes(u"//ffh1:SmIdentifyResponseEntry")) {
         const auto get = [&](const OLECHAR* attribute) {
@@ -168,9 +179,10 @@ CSmReplyFB CFFH1XMLExtractor::Read() const {
 
 template <>
 CFmsInitiateResponse CFFH1XMLExtractor::Read() const {
-    // Other refusals carry the reference of the channel, which leads to no device.
+    // Refusals carry the reference of the channel, which leads to no device.
+    RequireAnswer();
     const _bstr_t reference = GetReference();
-    if (reference.empty() || FindFmsServiceError() || FindSmStandardResponse())
+    if (reference.empty())
         throw CBaseException(CLocation("CFFH1XMLExtractor::Read"), ERROR_UNEXPECTED_RESPONSE,
                              m_document->xml());
     return {reference, Find(u"//@fftypes:versionOd", ToInt16), Find(u"//@profileNumberCalled", ToUInt16),
@@ -180,6 +192,7 @@ CFmsInitiateResponse CFFH1XMLExtractor::Read() const {
 
 template <>
 CFmsReadResponse CFFH1XMLExtractor::Read() const {
+    RequireAnswer();
     const std::optional<_bstr_t> bytes = Find(u"//@fdt:byteArray", ToText);
     return {bytes ? *bytes : Find(u"//@byteArray", ToText).value_or(_bstr_t())};
 }

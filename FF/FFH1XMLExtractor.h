@@ -27,6 +27,8 @@ private:
     // Of the first path that leads to an attribute.
     _bstr_t GetText(std::initializer_list<const OLECHAR*> paths) const;
     _bstr_t GetReference() const;
+    // A device may refuse in the words of another service, and that must not pass for an empty answer.
+    void RequireAnswer() const;
     template <class Value>
     std::optional<Value> Find(const _bstr_t& path, Value (*convert)(const _bstr_t& text)) const;
     CErrorInfo GetErrorInfo() const;

@@ -11,9 +11,9 @@ CPendingRequest::~CPendingRequest() {
     m_ended.Close();
 }
 
-void CPendingRequest::End(RequestEnd end, const _bstr_t& response) {
+void CPendingRequest::End(RequestEnd end, _bstr_t response) noexcept {
     m_end = end;
-    m_response = response;
+    m_response = std::move(response);
     m_ended.Set();
 }
 

@@ -23,7 +23,7 @@ public:
 
     RequestKind GetKind() const { return m_kind; }
     // Once, by the one who took the request.
-    void End(RequestEnd end, const _bstr_t& response = {});
+    void End(RequestEnd end, _bstr_t response = {}) noexcept;
     // False after the time. The frame may call back before it answers, so calls are always served meanwhile;
     // window messages only when asked for.
     bool WaitForEnd(DWORD milliseconds, bool dispatchMessages);

@@ -284,13 +284,8 @@ bool CSimulatedActuator::CBus::Accept(const std::string& record) {
 }
 
 void CSimulatedActuator::CBus::Abort(BSTR text) {
-    const Request request = Load(text);
-    // The sender's own document names the reference without a namespace.
-    const _bstr_t reference = request.GetReference();
     Accept("abort");
-    Post([this, reference = reference.empty() ? request.Get(u"communicationReference") : reference] {
-        CloseChannel(reference);
-    });
+    Post([this, reference = Load(text).GetReference()] { CloseChannel(reference); });
 }
 
 void CSimulatedActuator::CBus::BreakConnection() {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <thread>
 
 #include "FF/CommunicationProvider.h"
 #include "FF/FFH1XMLBuilder.h"
@@ -125,6 +126,43 @@ TEST_F(CommunicationProviderThreads, CloseAConnectionThatCameTooLate) {
     Strings requests = actuator.TakeRequests();
     std::ranges::sort(requests);
     EXPECT_EQ(requests, (Strings{"abort", "connect", "connect", "identify"}));
+}
+
+// Some components answer more than once, and give references again.
+TEST_F(CommunicationProviderThreads, StayOnlineWhenTheirOwnConnectionIsOfferedAgain) {
+    actuator.SetAnswer("connect", ActuatorAnswer::Twice, 1);
+    Connect();
+    const auto expectConnection = [&] {
+        Identify();
+        EXPECT_NE(Identify().ToUtf8().find("fdt:tag='V-101'"), std::string::npos);
+        EXPECT_EQ(actuator.TakeRequests(), (Strings{"connect", "identify", "identify"}));
+    };
+    expectConnection();
+    Disconnect();
+
+    const auto connectInVain = [&] {
+        actuator.RestartComponent();
+        actuator.SetAnswer("connect", ActuatorAnswer::Late, 1);
+        AnswerLate();
+        EXPECT_ERROR(Connect(), ERROR_NO_RESPONSE_AVAILABLE, u"0");
+        actuator.RestartComponent();
+        actuator.TakeRequests();
+    };
+    SetEvent(gate.Get());
+    connectInVain();
+    Connect();
+    actuator.DeliverLateAnswers();
+    expectConnection();
+    Disconnect();
+
+    connectInVain();
+    actuator.SetAnswer("connect", ActuatorAnswer::Late, 1);
+    const std::jthread component([&] {
+        clock.AwaitSleepers(1);
+        actuator.DeliverLateAnswers();  // the old one first
+    });
+    Connect();
+    expectConnection();
 }
 
 // What has been done must not count as failed.

@@ -100,6 +100,13 @@ TEST_F(DeviceAccessThreads, TellRefusalsFromFailures) {
     EXPECT_EQ(write.GetRefusal().errorInfo.errorCode, 5);
     EXPECT_EQ(write.GetRefusal().index, MANUFACTURER);
 
+    for (const auto& [answer, name] : {std::pair(ActuatorAnswer::ManagementRefusal, u"SmStandardResponse"),
+                                       std::pair(ActuatorAnswer::InitiateRefusal, u"FmsInitiateError"),
+                                       std::pair(ActuatorAnswer::Closed, u"FmsStandardResponse")}) {
+        actuator.SetAnswer(MANUFACTURER, answer);
+        EXPECT_ERROR(Read(), ERROR_UNEXPECTED_RESPONSE, name);
+    }
+    access.Abort(false);
     actuator.SetAnswer(MANUFACTURER, ActuatorAnswer::CommunicationError);
     try {
         Read();
