@@ -7,6 +7,8 @@ public:
     virtual ~IIdentificationService() = default;
     // Asks the device; never throws.
     virtual bool IsExpectedDeviceTypeConnected() = 0;
+    // Whether the last check has found another device, and not silence.
+    virtual bool HasFoundAnotherDevice() = 0;
     // Why the last check failed, for the user.
     virtual _bstr_t GetLastErrorText() = 0;
 };

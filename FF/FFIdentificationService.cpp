@@ -43,6 +43,7 @@ CFFIdentificationService::CFFIdentificationService(CFFH1AccessSynchron& access,
 
 bool CFFIdentificationService::IsExpectedDeviceTypeConnected() {
     SetLastErrorText(Translate(u"ERROR_IDENTIFICATION"));
+    m_hasFoundAnotherDevice = false;
     bool isExpected = false;
     const CBaseException failure = CatchFailure("CFFIdentificationService::IsExpectedDeviceTypeConnected",
                                                 [&] { isExpected = CheckIdentity(); });
@@ -50,6 +51,9 @@ bool CFFIdentificationService::IsExpectedDeviceTypeConnected() {
         return isExpected;
     SetLastErrorText(Translate(u"CANNOT_CONNECT_TO_DEVICE"));
     LogException(failure);
+    // Device or component may have forgotten the connection; the next request opens another one.
+    if (failure.GetCode() != ERROR_DTM_BUSY && m_access.IsConnected())
+        m_access.Abort(true);
     return false;
 }
 
@@ -76,6 +80,7 @@ bool CFFIdentificationService::CheckIdentity() {
                                        static_cast<std::uint8_t>(numbers[3])};
     if (connected == m_expected)
         return true;
+    m_hasFoundAnotherDevice = true;
     ReportMismatch(connected);
     return false;
 }

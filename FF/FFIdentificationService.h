@@ -27,6 +27,7 @@ public:
     void SetExpectedIdentity(const CDeviceIdentity& identity) { m_expected = identity; }
 
     bool IsExpectedDeviceTypeConnected() override;
+    bool HasFoundAnotherDevice() override { return m_hasFoundAnotherDevice; }
     _bstr_t GetLastErrorText() override;
 
 private:
@@ -41,6 +42,7 @@ private:
     const _bstr_t m_vfdTag;
     const std::uint16_t m_resourceBlock;
     CDeviceIdentity m_expected;
+    std::atomic<bool> m_hasFoundAnotherDevice = false;
     std::mutex m_lock;  // for the text, which the frame's thread reads while the worker checks
     _bstr_t m_lastErrorText;
 };

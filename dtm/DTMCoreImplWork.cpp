@@ -80,9 +80,9 @@ void CDTMCoreImpl::PrepareDevice(const CommandRequest&) {
 bool CDTMCoreImpl::IsDevicePrepared() {
     const bool isPrepared = LogFailure("CDTMCoreImpl::IsDevicePrepared", GetTag(), false,
                                        [this] { return m_actuator->preparation.PrepareOnlineAction(); });
-    // What pages have asked for counts as read already.
+    // Each of those that wait would ask a silent device again.
     if (!isPrepared)
-        m_actuator->ForgetReadParameters();
+        CancelParameterRequests(EDIT_READ_PARAMETER, {}, true);
     return isPrepared;
 }
 
@@ -91,12 +91,8 @@ void CDTMCoreImpl::ReadParameter(const CommandRequest& request) {
     const std::uint32_t id = CConversions::to_uint(request.text);
     // Pages show the error of the first read. With the others that wait it would come again and again.
     const auto dropReads = [this](const CBaseException& error) {
-        if (error.GetCode() != ERROR_DEVICE_MODEL)
-            return;
-        m_worker.Drop([](const CommandRequest& waiting) {
-            return waiting.code == CommandCode::EditSession && waiting.kind == EDIT_READ_PARAMETER;
-        });
-        m_actuator->ForgetReadParameters();
+        if (error.GetCode() == ERROR_DEVICE_MODEL)
+            CancelParameterRequests(EDIT_READ_PARAMETER, {}, true);
     };
     WithReport(here, dropReads, [&] {
         RequireService(here, m_actuator->model.GetCommunicationService())

@@ -52,18 +52,24 @@ void COnlinePreparation::CheckDeviceIdentity() {
     m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_STARTED, {});
     const bool isExpected = identification.IsExpectedDeviceTypeConnected();
     m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_ENDED, isExpected ? u"1" : u"2");
+    // Silence may end by itself, so it is not remembered.
+    const bool isSilent = !isExpected && !identification.HasFoundAnotherDevice();
+    bool isKnown = false;
     {
         const std::scoped_lock guard(m_lock);
-        if (connection != m_connection)
-            return;
-        m_identity = isExpected ? Identity::Confirmed : Identity::Mismatch;
+        if (!isSilent) {
+            if (connection != m_connection)
+                return;
+            m_identity = isExpected ? Identity::Confirmed : Identity::Mismatch;
+        }
+        isKnown = std::exchange(m_isSilenceKnown, isSilent) && isSilent;
     }
-    if (!isExpected)
-        ReportMismatch(identification.GetLastErrorText());
+    if (!isExpected && !isKnown)
+        ReportFailure(identification.GetLastErrorText());
 }
 
-void COnlinePreparation::ReportMismatch(const _bstr_t& reason) {
-    LogFailure("COnlinePreparation::ReportMismatch", {}, [&] {
+void COnlinePreparation::ReportFailure(const _bstr_t& reason) {
+    LogFailure("COnlinePreparation::ReportFailure", {}, [&] {
         CUserDialog(m_container)
             .ShowDialog(MESSAGE_STOP, Translate(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"), reason);
     });
@@ -107,6 +113,7 @@ bool COnlinePreparation::IsIdentityCheckNeeded() {
     const std::scoped_lock guard(m_lock);
     if (m_identity == Identity::Mismatch)
         m_identity = Identity::Unknown;
+    m_isSilenceKnown = false;
     return m_identity != Identity::Confirmed;
 }
 

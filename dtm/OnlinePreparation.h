@@ -17,15 +17,15 @@ public:
                        IContainerServices& container)
         : m_model(model), m_access(access), m_pages(pages), m_container(container) {}
 
-    // On the worker. False when another device is connected, or none. The user is told once; after that the
-    // answer stays until somebody forgets it.
+    // On the worker. False when another device is connected, or none. The user is told once. After another
+    // device the answer stays until somebody forgets it.
     bool PrepareOnlineAction();
     void CloseConnection();
 
     // These are for every thread.
     // Another device may be connected from now on: its identity and its values are not known.
     void ForgetDevice();
-    // Whether the next preparation will ask the device. Forgets a mismatch, so that the user may try again.
+    // Whether the next preparation will ask the device. Forgets a failure, so that the user may try again.
     bool IsIdentityCheckNeeded();
     // A request that begins with a preparation is about to be queued. It holds the answer, so that the
     // announcement goes with it when it is refused or dropped.
@@ -39,7 +39,7 @@ private:
     Identity GetIdentity();
     std::uint32_t GetConnection();
     void CheckDeviceIdentity();
-    void ReportMismatch(const _bstr_t& reason);
+    void ReportFailure(const _bstr_t& reason);
     bool MakeDataSetConsistent();
 
     IDeviceModel& m_model;
@@ -49,6 +49,7 @@ private:
 
     std::mutex m_lock;
     Identity m_identity = Identity::Unknown;
+    bool m_isSilenceKnown = false;   // to the user
     std::uint32_t m_connection = 0;  // a check of an earlier one does not count
     std::weak_ptr<void> m_announcement;
 };

@@ -18,9 +18,11 @@ public:
             duringCheck();
         return isExpected;
     }
+    bool HasFoundAnotherDevice() override { return !isExpected && !isSilent; }
     _bstr_t GetLastErrorText() override { return u"another device"; }
 
     bool isExpected = true;
+    bool isSilent = false;
     std::function<void()> duringCheck;
 };
 
@@ -91,6 +93,21 @@ TEST_F(OnlinePreparation, ReportsAnotherDeviceOnceAndLeavesIt) {
     EXPECT_EQ(model.device.TakeAccesses(), Texts{});
 
     EXPECT_TRUE(preparation.IsIdentityCheckNeeded());  // the user tries again
+    identification.isExpected = true;
+    EXPECT_TRUE(preparation.PrepareOnlineAction());
+}
+
+TEST_F(OnlinePreparation, AsksASilentDeviceAgainButTellsTheUserOnce) {
+    identification.isExpected = false;
+    identification.isSilent = true;
+    for (const std::size_t questions : {1u, 0u}) {
+        EXPECT_FALSE(preparation.PrepareOnlineAction());
+        EXPECT_EQ(TakeChecks(), (Texts{"150 ", "151 2"}));
+        EXPECT_EQ(container.TakeQuestions().size(), questions);
+    }
+    EXPECT_TRUE(preparation.IsIdentityCheckNeeded());  // a page asks for the user
+    EXPECT_FALSE(preparation.PrepareOnlineAction());
+    EXPECT_EQ(container.TakeQuestions().size(), 1u);
     identification.isExpected = true;
     EXPECT_TRUE(preparation.PrepareOnlineAction());
 }

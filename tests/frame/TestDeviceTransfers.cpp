@@ -55,6 +55,21 @@ TEST_F(DeviceTransfersThreads, PassBothWays) {
     EXPECT_TRUE(AwaitEnd().ends_with("IDtmEvents::OnDownloadFinished(id, no);"));
 }
 
+// Whoever lost the connection, the valve or the component, says nothing of it.
+TEST_F(DeviceTransfersThreads, ConnectAnewAfterOneThatWasLost) {
+    for (const auto& lose : {&CSimulatedActuator::Restart, &CSimulatedActuator::RestartComponent}) {
+        EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+        EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnUploadFinished(id, yes);");
+        (actuator.Get()->*lose)();
+        EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+        const std::string end = AwaitEnd();
+        EXPECT_NE(end.find("not connected or not the expected one"), std::string::npos) << end;
+        EXPECT_TRUE(end.ends_with("IDtmEvents::OnUploadFinished(id, no);")) << end;
+    }
+    EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+    EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnUploadFinished(id, yes);");
+}
+
 // An edit of the online page stays, and so must the checkbox that tells whether it is a limit at all.
 TEST_F(DeviceTransfersThreads, LeaveOnlineEditsOfTheBreakoutTorqueWhole) {
     constexpr std::uint16_t breakoutTorque = 477 + 76;

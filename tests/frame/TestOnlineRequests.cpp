@@ -119,6 +119,15 @@ TEST_F(OnlineRequestsThreads, DoNotReachAnotherDevice) {
     EXPECT_EQ(TakeRequests("write"), Texts{"write 553 4B"}) << "the edit has waited";
 }
 
+TEST_F(OnlineRequestsThreads, ReachADeviceThatWasSilentBefore) {
+    actuator->SetAnswer(416, ActuatorAnswer::CommunicationError, 2);
+    for (const char* event : {"601 ", "601 ", "604<"}) {
+        events.clear();
+        EXPECT_TRUE(Request(SM_IDENTIFY, {}));
+        EXPECT_TRUE(AwaitEvent(event)) << events;
+    }
+}
+
 // The memory holds a default then, and an equal value would count as no edit and never be written.
 TEST_F(OnlineRequestsThreads, TellThatAnUnreadValueCannotBeKept) {
     const auto enter = [&](const _bstr_t& value) {

@@ -8,6 +8,7 @@
 class ConnectedDevice : public IIdentificationService {
 public:
     bool IsExpectedDeviceTypeConnected() override { return true; }
+    bool HasFoundAnotherDevice() override { return false; }
     _bstr_t GetLastErrorText() override { return {}; }
 };
 

@@ -12,6 +12,7 @@
 class TestIdentification : public IIdentificationService {
 public:
     bool IsExpectedDeviceTypeConnected() override { return isExpected; }
+    bool HasFoundAnotherDevice() override { return !isExpected; }
     _bstr_t GetLastErrorText() override { return {}; }
 
     bool isExpected = true;
