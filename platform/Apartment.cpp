@@ -22,10 +22,8 @@ public:
             Forget(m_objects.begin()->first);
     }
 
-    Key Keep(IUnknown* object) {
-        m_objects.emplace(++m_lastKey, object);
-        return m_lastKey;
-    }
+    Key GetFreeKey() { return ++m_lastKey; }
+    void Keep(Key key, IUnknown* object) { m_objects.emplace(key, object); }
     // The entry goes first: the object may call back while it is released.
     void Forget(Key key) { m_objects.extract(key); }
     ComPtr<IUnknown> Find(Key key) const {
@@ -53,8 +51,9 @@ void EndApartment() {
 
 void WatchThreadEnd() {
     thread_local bool isWatched = false;
-    if (!std::exchange(isWatched, true))
+    if (!isWatched)
         AtThreadEnd(&EndApartment);
+    isWatched = true;
 }
 
 thread_local GUID t_logicalThread;
@@ -93,7 +92,10 @@ public:
     explicit ExportedObject(IUnknown* object)
         : m_queue(t_apartment->GetQueue()),
           m_endpoint(t_apartment->GetEndpoint()),
-          m_key(t_apartment->Keep(object)) {}
+          m_key(t_apartment->GetFreeKey()),
+          m_forget(ThreadQueue::Prepare(m_endpoint, [key = m_key] { t_apartment->Forget(key); })) {
+        t_apartment->Keep(m_key, object);
+    }
 
     ULONG AddRef() override { return ++m_references; }
     ULONG Release() override {
@@ -135,7 +137,7 @@ private:
         if (IsLocal())
             t_apartment->Forget(m_key);
         else
-            m_queue->RunLater(m_endpoint, [key = m_key] { t_apartment->Forget(key); });
+            m_queue->RunLater(std::move(m_forget));
     }
 
     HRESULT RunHere(const std::function<HRESULT(IUnknown*)>& call) const {
@@ -162,6 +164,7 @@ private:
     const std::shared_ptr<ThreadQueue> m_queue;
     const ThreadQueue::Endpoint m_endpoint;
     const Apartment::Key m_key;
+    ThreadQueue::Calls m_forget;
 };
 
 class GlobalInterfaceTable final : public IGlobalInterfaceTable {
@@ -240,8 +243,8 @@ const InterfaceRegistration dispatchRegistration(dispatchDescription);
 
 HRESULT CoInitialize(void*) {
     if (t_apartment == nullptr) {
-        t_apartment = new Apartment;
         WatchThreadEnd();
+        t_apartment = new Apartment;
     }
     return ++t_apartment->initializations == 1 ? S_OK : S_FALSE;
 }

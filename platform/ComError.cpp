@@ -1,6 +1,7 @@
 #include "platform/ComError.h"
 
 #include <cstdio>
+#include <new>
 #include <optional>
 
 namespace {
@@ -59,8 +60,8 @@ _bstr_t _com_error::ErrorMessage() const {
     return _bstr_t::FromUtf8(text);
 }
 
-void SetThreadErrorInfo(const ErrorInfo& info) {
-    threadErrorInfo = info;
+void SetThreadErrorInfo(ErrorInfo info) {
+    threadErrorInfo = std::move(info);
 }
 
 bool TakeThreadErrorInfo(ErrorInfo& info) {
@@ -68,6 +69,18 @@ bool TakeThreadErrorInfo(ErrorInfo& info) {
         return false;
     info = *std::exchange(threadErrorInfo, std::nullopt);
     return true;
+}
+
+HRESULT ResultOfCurrentException() noexcept {
+    try {
+        throw;
+    } catch (const _com_error& error) {
+        return error.Error();
+    } catch (const std::bad_alloc&) {
+        return E_OUTOFMEMORY;
+    } catch (...) {
+        return E_UNEXPECTED;
+    }
 }
 
 void ThrowIfFailed(HRESULT result) {

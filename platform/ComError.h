@@ -28,8 +28,19 @@ struct ErrorInfo {
 };
 
 // The error information belongs to the calling thread. Taking it empties it.
-void SetThreadErrorInfo(const ErrorInfo& info);
+void SetThreadErrorInfo(ErrorInfo info);
 bool TakeThreadErrorInfo(ErrorInfo& info);
 
 // Throws the COM error for a failed result, with the thread's error information.
 void ThrowIfFailed(HRESULT result);
+
+// Inside a handler, where an exception must not go on: the result that says the same to a COM caller.
+HRESULT ResultOfCurrentException() noexcept;
+template <class Body>
+HRESULT AnswerFailure(Body&& body) noexcept {
+    try {
+        return std::forward<Body>(body)();
+    } catch (...) {
+        return ResultOfCurrentException();
+    }
+}

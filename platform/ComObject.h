@@ -12,7 +12,7 @@
 #pragma once
 
 #include <atomic>
-#include <new>
+#include <memory>
 #include <span>
 
 #include "platform/Classes.h"
@@ -143,6 +143,16 @@ private:
     Identity m_identity;
 };
 
+// Releases an object that was never given out.
+struct ComObjectDestroyer {
+    template <class C>
+    void operator()(ComObject<C>* object) const {
+        object->Destroy();
+    }
+};
+template <class C>
+using NewComObject = std::unique_ptr<ComObject<C>, ComObjectDestroyer>;
+
 // Creates an object as a class factory does.
 template <class C>
 HRESULT CreateComObject(IUnknown* outer, const IID& iid, void** object) {
@@ -151,32 +161,24 @@ HRESULT CreateComObject(IUnknown* outer, const IID& iid, void** object) {
     *object = nullptr;
     if (outer != nullptr && iid != IUnknown::iid)
         return CLASS_E_NOAGGREGATION;
-    ComObject<C>* created = nullptr;
-    try {
-        created = new ComObject<C>(outer);
-    } catch (const std::bad_alloc&) {
-        return E_OUTOFMEMORY;
-    }
-    HRESULT result = created->FinalConstruct();
-    if (FAILED(result)) {
-        created->Destroy();
+    return AnswerFailure([&] {
+        NewComObject<C> created(new ComObject<C>(outer));
+        HRESULT result = created->FinalConstruct();
+        if (FAILED(result))
+            return result;
+        IUnknown& identity = created.release()->GetIdentity();
+        result = identity.QueryInterface(iid, object);
+        identity.Release();
         return result;
-    }
-    result = created->GetIdentity().QueryInterface(iid, object);
-    created->GetIdentity().Release();
-    return result;
+    });
 }
 
 // Creates an object for the system's own use.
 template <class C, class... Arguments>
 ComPtr<ComObject<C>> MakeComObject(Arguments&&... arguments) {
-    auto* created = new ComObject<C>(nullptr, std::forward<Arguments>(arguments)...);
-    const HRESULT result = created->FinalConstruct();
-    if (FAILED(result)) {
-        created->Destroy();
-        ThrowIfFailed(result);
-    }
-    return ComPtr<ComObject<C>>::Attach(created);
+    NewComObject<C> created(new ComObject<C>(nullptr, std::forward<Arguments>(arguments)...));
+    ThrowIfFailed(created->FinalConstruct());
+    return ComPtr<ComObject<C>>::Attach(created.release());
 }
 
 // The one factory of a class. A reference to it keeps the module loaded.

@@ -64,8 +64,9 @@ void ForgetWindowsOfThread() {
 
 void WatchThreadEnd() {
     thread_local bool isWatched = false;
-    if (!std::exchange(isWatched, true))
+    if (!isWatched)
         AtThreadEnd(&ForgetWindowsOfThread);
+    isWatched = true;
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 #include <link.h>
 
 #include <mutex>
-#include <vector>
 
 #include "platform/Files.h"
 
@@ -20,7 +19,7 @@ std::string LoadedName(HMODULE module) {
 
 struct ModulesLeft {
     std::mutex lock;
-    std::vector<HMODULE> modules;
+    std::list<HMODULE> modules;
 };
 
 // Never destroyed: threads still end while the process does.
@@ -63,21 +62,21 @@ HMODULE LoadLibraryW(const _bstr_t& path) {
 }
 
 bool FreeLibrary(HMODULE module) {
-    std::vector<HMODULE> left;
+    std::list<HMODULE> left;
     {
         const std::scoped_lock guard(AllModulesLeft().lock);
         left.swap(AllModulesLeft().modules);
     }
-    for (HMODULE other : left)
-        dlclose(other);
+    for (HMODULE other : left) {
+        if (other != nullptr)
+            dlclose(other);
+    }
     return module != nullptr && dlclose(module) == 0;
 }
 
-void FreeLibraryLater(HMODULE module) {
-    if (module == nullptr)
-        return;
+void FreeLibraryLater(LoadedModule module) {
     const std::scoped_lock guard(AllModulesLeft().lock);
-    AllModulesLeft().modules.push_back(module);
+    AllModulesLeft().modules.splice(AllModulesLeft().modules.end(), module);
 }
 
 void* GetProcAddress(HMODULE module, const char* name) {

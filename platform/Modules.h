@@ -1,6 +1,8 @@
 // The program and the shared libraries that it has loaded.
 #pragma once
 
+#include <list>
+
 #include "platform/BStr.h"
 
 class Module;
@@ -15,7 +17,8 @@ HMODULE GetModuleOfAddress(const void* address);
 HMODULE LoadLibraryW(const _bstr_t& path);
 bool FreeLibrary(HMODULE module);
 // Gives it back with the next FreeLibrary. For threads at their end: the process may be ending as well, and
-// then the loader cannot unload.
-void FreeLibraryLater(HMODULE module);
+// then the loader cannot unload. The list holds that one module, so that this needs no memory.
+using LoadedModule = std::list<HMODULE>;
+void FreeLibraryLater(LoadedModule module);
 // Null when the module exports no such name.
 void* GetProcAddress(HMODULE module, const char* name);

@@ -198,7 +198,7 @@ public:
             *object = static_cast<I*>(this);
             return S_OK;
         }
-        return m_object->Query(iid, object);
+        return AnswerFailure([&] { return m_object->Query(iid, object); });
     }
     ULONG AddRef() override { return ++m_references; }
     ULONG Release() override {
@@ -211,19 +211,21 @@ public:
 protected:
     template <class C, class... Parameters>
     HRESULT Call(HRESULT (C::*method)(Parameters...), std::type_identity_t<Parameters>... arguments) {
-        std::tuple<TransportedArgument<Parameters>...> transported{
-            TransportedArgument<Parameters>(arguments)...};
-        return std::apply(
-            [&](auto&... argument) {
-                const HRESULT result = m_object->Run([&](IUnknown* object) {
-                    const HRESULT called = (static_cast<I*>(object)->*method)(argument.Pass()...);
-                    (argument.Finish(), ...);
-                    return called;
-                });
-                (argument.Deliver(), ...);
-                return result;
-            },
-            transported);
+        return AnswerFailure([&] {
+            std::tuple<TransportedArgument<Parameters>...> transported{
+                TransportedArgument<Parameters>(arguments)...};
+            return std::apply(
+                [&](auto&... argument) {
+                    const HRESULT result = m_object->Run([&](IUnknown* object) {
+                        const HRESULT called = (static_cast<I*>(object)->*method)(argument.Pass()...);
+                        (argument.Finish(), ...);
+                        return called;
+                    });
+                    (argument.Deliver(), ...);
+                    return result;
+                },
+                transported);
+        });
     }
 
 private:

@@ -4,6 +4,7 @@
 #include <pthread.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <condition_variable>
@@ -28,12 +29,35 @@ namespace {
 
 class Wait;
 
+// An entry in the circle of those who wait for an object, or the fixed point of that circle. It belongs to
+// the object's lock, and to the wait: waiting needs no memory, because destructors wait too.
 struct Waiter {
-    Wait* wait;
-    DWORD index;
+    Waiter() = default;
+    ~Waiter() { Unlink(); }
+    Waiter(const Waiter&) = delete;
+    Waiter& operator=(const Waiter&) = delete;
+
+    void LinkBefore(Waiter& other) {
+        next = &other;
+        previous = std::exchange(other.previous, this);
+        previous->next = this;
+    }
+    void Unlink() {
+        previous->next = next;
+        next->previous = previous;
+        previous = next = this;
+    }
+
+    Waiter* previous = this;
+    Waiter* next = this;
+    Wait* wait = nullptr;
+    DWORD index = 0;
 };
 
 using SharedObject = ComPtr<KernelObject>;
+
+constexpr std::size_t MAXIMUM_WAIT_OBJECTS = 64;
+constexpr std::size_t MAXIMUM_INTERRUPTS = 2;
 
 }  // namespace
 
@@ -47,7 +71,8 @@ public:
     virtual void Take(DWORD) {}
     void ServeWaiters();
 
-    // On the thread whose wait took the object.
+    // On the thread that waits: before, when it may fail, and after it took the object, when it must not.
+    virtual void PrepareToTake() {}
     virtual void Taken() {}
 
     bool IsShared() const { return m_references > 1; }
@@ -58,7 +83,7 @@ public:
     }
 
     std::mutex lock;
-    std::vector<Waiter> waiters;
+    Waiter waiters;
 
 private:
     std::atomic<ULONG> m_references = 1;
@@ -71,16 +96,20 @@ class Wait final : public ClockSleeper {
 public:
     Wait(std::span<const HANDLE> handles, bool waitAll, std::span<const HANDLE> interrupts)
         : m_thread(GetCurrentThreadId()), m_wanted(waitAll ? handles.size() : 0) {
-        for (const auto group : {handles, interrupts})
-            m_objects.insert(m_objects.end(), group.begin(), group.end());
-        m_lockOrder.assign(m_objects.begin(), m_objects.begin() + static_cast<std::ptrdiff_t>(m_wanted));
-        std::ranges::sort(m_lockOrder, std::less<>(), &SharedObject::Get);
+        for (const auto group : {handles, interrupts}) {
+            for (const HANDLE handle : group)
+                m_objects[m_count++] = handle;
+        }
+        std::ranges::copy(handles.first(m_wanted), m_lockOrder.begin());
+        std::ranges::sort(Wanted(), std::less<>());
     }
 
     DWORD Run(DWORD milliseconds) {
         // An object that is wanted twice can never be taken at once.
-        if (std::ranges::adjacent_find(m_lockOrder) != m_lockOrder.end())
+        if (std::ranges::adjacent_find(Wanted()) != Wanted().end())
             return WAIT_FAILED;
+        for (const SharedObject& object : Objects())
+            object->PrepareToTake();
         Enlist();
         const DWORD result = AwaitResult(milliseconds);
         Withdraw();
@@ -103,6 +132,9 @@ public:
     }
 
 private:
+    std::span<const SharedObject> Objects() const { return std::span(m_objects).first(m_count); }
+    std::span<KernelObject*> Wanted() { return std::span(m_lockOrder).first(m_wanted); }
+
     bool Settle(DWORD result) {
         const std::scoped_lock guard(m_lock);
         if (m_result)
@@ -113,18 +145,21 @@ private:
     }
 
     void Enlist() {
-        for (DWORD index = 0; index < m_objects.size(); ++index) {
+        for (DWORD index = 0; index < m_count; ++index) {
             KernelObject& object = *m_objects[index];
+            Waiter& waiter = m_waiters[index];
+            waiter.wait = this;
+            waiter.index = index;
             const std::scoped_lock guard(object.lock);
-            object.waiters.push_back({this, index});
+            waiter.LinkBefore(object.waiters);
             Offer(object, index);
         }
     }
 
     void Withdraw() {
-        for (const SharedObject& object : m_objects) {
-            const std::scoped_lock guard(object->lock);
-            std::erase_if(object->waiters, [&](const Waiter& waiter) { return waiter.wait == this; });
+        for (std::size_t index = 0; index < m_count; ++index) {
+            const std::scoped_lock guard(m_objects[index]->lock);
+            m_waiters[index].Unlink();
         }
     }
 
@@ -149,18 +184,24 @@ private:
     }
 
     bool TryTakeAll() {
-        std::vector<std::unique_lock<std::mutex>> guards;
-        for (const SharedObject& object : m_lockOrder)
-            guards.emplace_back(object->lock);
+        for (KernelObject* object : Wanted())
+            object->lock.lock();
+        const bool isTried = TakeAllLocked();
+        for (KernelObject* object : Wanted())
+            object->lock.unlock();
+        return isTried;
+    }
+
+    bool TakeAllLocked() {
         DWORD abandoned = 0;
-        for (const SharedObject& object : m_lockOrder) {
+        for (const KernelObject* object : Wanted()) {
             if (!object->IsSignalledFor(m_thread))
                 return false;
             abandoned |= object->AbandonedFlag();
         }
         if (!Settle(WAIT_OBJECT_0 + abandoned))
             return true;
-        for (const SharedObject& object : m_lockOrder)
+        for (KernelObject* object : Wanted())
             object->Take(m_thread);
         return true;
     }
@@ -187,7 +228,7 @@ private:
         if (result == WAIT_TIMEOUT)
             return;
         if (m_wanted != 0 && (result & ~WAIT_ABANDONED_0) < m_wanted) {
-            for (const SharedObject& object : m_lockOrder)
+            for (KernelObject* object : Wanted())
                 object->Taken();
             return;
         }
@@ -196,8 +237,10 @@ private:
 
     const DWORD m_thread;
     const std::size_t m_wanted;  // the first objects, of which all are wanted at once
-    std::vector<SharedObject> m_objects;
-    std::vector<SharedObject> m_lockOrder;
+    std::size_t m_count = 0;
+    std::array<SharedObject, MAXIMUM_WAIT_OBJECTS + MAXIMUM_INTERRUPTS> m_objects;
+    std::array<Waiter, MAXIMUM_WAIT_OBJECTS + MAXIMUM_INTERRUPTS> m_waiters;
+    std::array<KernelObject*, MAXIMUM_WAIT_OBJECTS> m_lockOrder{};
     std::mutex m_lock;
     std::condition_variable m_wake;
     std::optional<DWORD> m_result;
@@ -226,8 +269,9 @@ public:
     explicit Mutex(bool initialOwner) {
         if (!initialOwner)
             return;
+        Mutex::PrepareToTake();
         Take(GetCurrentThreadId());
-        Taken();
+        Mutex::Taken();
     }
     bool IsSignalledFor(DWORD thread) const override { return m_owner == 0 || m_owner == thread; }
     DWORD AbandonedFlag() const override { return m_isAbandoned ? WAIT_ABANDONED_0 : 0; }
@@ -236,6 +280,7 @@ public:
         m_isAbandoned = false;
         ++m_recursion;
     }
+    void PrepareToTake() override;
     void Taken() override;
     bool GiveBack();
     void Abandon();
@@ -248,7 +293,9 @@ private:
 
 class Thread final : public KernelObject {
 public:
+    explicit Thread(LoadedModule module) : m_module(std::move(module)) {}
     bool IsSignalledFor(DWORD) const override { return m_hasEnded; }
+    void LeaveModule() { FreeLibraryLater(std::move(m_module)); }
     void End() {
         const std::scoped_lock guard(lock);
         m_hasEnded = true;
@@ -256,6 +303,7 @@ public:
     }
 
 private:
+    LoadedModule m_module;  // holds the code that the thread runs
     bool m_hasEnded = false;
 };
 
@@ -287,15 +335,21 @@ thread_local OwnedMutexes* t_ownedMutexes = nullptr;
 
 void AbandonOwnedMutexes() {
     const std::unique_ptr<OwnedMutexes> owned(std::exchange(t_ownedMutexes, nullptr));
+    if (owned == nullptr)
+        return;
     for (const auto& mutex : *owned)
         mutex->Abandon();
 }
 
-void Mutex::Taken() {
+void Mutex::PrepareToTake() {
     if (t_ownedMutexes == nullptr) {
-        t_ownedMutexes = new OwnedMutexes;
         AtThreadEnd(&AbandonOwnedMutexes);
+        t_ownedMutexes = new OwnedMutexes;
     }
+    t_ownedMutexes->reserve(t_ownedMutexes->size() + MAXIMUM_WAIT_OBJECTS);
+}
+
+void Mutex::Taken() {
     if (std::ranges::find(*t_ownedMutexes, this, &ComPtr<Mutex>::Get) == t_ownedMutexes->end())
         t_ownedMutexes->emplace_back(this);
 }
@@ -321,8 +375,6 @@ void Mutex::Abandon() {
     m_isAbandoned = true;
     ServeWaiters();
 }
-
-constexpr std::size_t MAXIMUM_WAIT_OBJECTS = 64;
 
 bool IsHandle(HANDLE handle) {
     return handle != nullptr && handle != INVALID_HANDLE_VALUE;
@@ -370,28 +422,33 @@ public:
         return *threads;
     }
 
-    void Start(DWORD id, std::function<void()> run) {
+    template <class Run>
+    void Start(DWORD id, Run run) {
         JoinEnded();
         const std::scoped_lock guard(m_lock);  // the thread cannot leave before it is known
-        m_running.emplace(id, std::thread(std::move(run)));
+        std::thread& thread = m_running[id];
+        try {
+            thread = std::thread(std::move(run));
+        } catch (...) {
+            m_running.erase(id);
+            throw;
+        }
     }
     // The last thing that a thread does.
     void Leave(DWORD id) {
         const std::scoped_lock guard(m_lock);
-        const auto thread = m_running.find(id);
-        m_ended.push_back(std::move(thread->second));
-        m_running.erase(thread);
+        m_ended.insert(m_running.extract(id));
         m_left.notify_all();
     }
 
 private:
     void JoinEnded() {
-        std::vector<std::thread> ended;
+        std::map<DWORD, std::thread> ended;
         {
             const std::scoped_lock guard(m_lock);
             ended.swap(m_ended);
         }
-        for (std::thread& thread : ended)
+        for (auto& [id, thread] : ended)
             thread.join();
     }
     void AwaitEnd() {
@@ -405,22 +462,23 @@ private:
     std::mutex m_lock;
     std::condition_variable m_left;
     std::map<DWORD, std::thread> m_running;
-    std::vector<std::thread> m_ended;
+    std::map<DWORD, std::thread> m_ended;
 };
 
-// Keeps the module that holds the function's code loaded; null for the program itself.
-HMODULE HoldModule(const std::type_info& function) {
+// Keeps the module that holds the function's code loaded.
+LoadedModule HoldModule(const std::type_info& function) {
+    LoadedModule module(1, nullptr);
     Dl_info place{};
-    if (dladdr(&function, &place) == 0)
-        return nullptr;
-    return static_cast<HMODULE>(dlopen(place.dli_fname, RTLD_LAZY | RTLD_NOLOAD));
+    if (dladdr(&function, &place) != 0)
+        module.front() = static_cast<HMODULE>(dlopen(place.dli_fname, RTLD_LAZY | RTLD_NOLOAD));
+    return module;
 }
 
 }  // namespace
 
 void KernelObject::ServeWaiters() {
-    for (const Waiter& waiter : waiters)
-        waiter.wait->Offer(*this, waiter.index);
+    for (const Waiter* waiter = waiters.next; waiter != &waiters; waiter = waiter->next)
+        waiter->wait->Offer(*this, waiter->index);
 }
 
 void AtThreadEnd(std::function<void()> action) {
@@ -441,22 +499,23 @@ HANDLE CreateMutexW(bool initialOwner, const OLECHAR* name) {
 }
 
 HANDLE CreateThread(std::function<DWORD()> entry, DWORD* threadId) {
-    auto thread = SharedObject::Attach(new Thread);
+    auto thread = ComPtr<Thread>::Attach(new Thread(HoldModule(entry.target_type())));
     const DWORD id = ++s_lastThreadId;
-    HMODULE module = HoldModule(entry.target_type());
-    auto run = [thread, id, module, body = std::move(entry)]() mutable {
+    // All that the thread needs for its end is there before it begins.
+    auto actions = std::make_unique<EndActions>(1, [thread, id] {
+        thread->End();
+        thread->LeaveModule();
+        RunningThreads::Get().Leave(id);
+    });
+    auto run = [id, key = EndKey(), actions = std::move(actions), body = std::move(entry)]() mutable {
         t_threadId = id;
-        AtThreadEnd([thread, id, module] {
-            static_cast<Thread*>(thread.Get())->End();
-            FreeLibraryLater(module);
-            RunningThreads::Get().Leave(id);
-        });
+        pthread_setspecific(key, actions.release());
         std::exchange(body, nullptr)();
     };
     try {
         RunningThreads::Get().Start(id, std::move(run));
-    } catch (const std::system_error&) {
-        FreeLibrary(module);
+    } catch (const std::exception&) {
+        thread->LeaveModule();
         return nullptr;
     }
     if (threadId != nullptr)
@@ -502,7 +561,8 @@ DWORD WaitForMultipleObjects(std::span<const HANDLE> handles, bool waitAll, DWOR
 
 DWORD WaitWithInterrupts(std::span<const HANDLE> handles, bool waitAll, std::span<const HANDLE> interrupts,
                          DWORD milliseconds) {
-    if (handles.size() > MAXIMUM_WAIT_OBJECTS || !std::ranges::all_of(handles, &IsHandle))
+    if (handles.size() > MAXIMUM_WAIT_OBJECTS || interrupts.size() > MAXIMUM_INTERRUPTS ||
+        !std::ranges::all_of(handles, &IsHandle))
         return WAIT_FAILED;
     return Wait(handles, waitAll, interrupts).Run(milliseconds);
 }

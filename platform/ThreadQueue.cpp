@@ -20,6 +20,14 @@ thread_local ThreadQueue* t_queue = nullptr;
 
 }  // namespace
 
+struct ThreadQueue::Call {
+    Call(Endpoint to, std::function<void()> action) : endpoint(to), body(std::move(action)) {}
+    const Endpoint endpoint;
+    std::packaged_task<void()> body;  // keeps a failure for the caller
+    bool hasRun = false;
+    const HandleOwner done{CreateEventW(true, false)};
+};
+
 std::shared_ptr<ThreadQueue> ThreadQueue::OfThread(DWORD threadId) {
     const std::scoped_lock guard(AllQueues().lock);
     const auto found = AllQueues().byThread.find(threadId);
@@ -29,25 +37,27 @@ std::shared_ptr<ThreadQueue> ThreadQueue::OfThread(DWORD threadId) {
 ThreadQueue& ThreadQueue::OfCurrentThread() {
     if (t_queue != nullptr)
         return *t_queue;
+    AtThreadEnd(&ThreadQueue::End);
     const auto queue = std::make_shared<ThreadQueue>();
     {
         const std::scoped_lock guard(AllQueues().lock);
         AllQueues().byThread[queue->m_threadId] = queue;
     }
-    AtThreadEnd(&ThreadQueue::End);
     t_queue = queue.get();
     return *t_queue;
 }
 
 void ThreadQueue::End() {
+    if (t_queue == nullptr)
+        return;
     const auto queue = t_queue->shared_from_this();
     t_queue = nullptr;
     {
         const std::scoped_lock guard(AllQueues().lock);
         AllQueues().byThread.erase(queue->m_threadId);
     }
-    for (const Endpoint endpoint : std::set(queue->m_endpoints))
-        queue->Close(endpoint);
+    while (!queue->m_endpoints.empty())
+        queue->Close(*queue->m_endpoints.begin());
 }
 
 ThreadQueue::Endpoint ThreadQueue::Open() {
@@ -57,40 +67,42 @@ ThreadQueue::Endpoint ThreadQueue::Open() {
 }
 
 void ThreadQueue::Close(Endpoint endpoint) {
-    std::deque<std::shared_ptr<Call>> refused;
+    Calls refused;
     {
         const std::scoped_lock guard(m_lock);
         m_endpoints.erase(endpoint);
         std::erase_if(m_messages, [&](const PostedMessage& posted) { return posted.endpoint == endpoint; });
-        std::erase_if(m_calls, [&](const std::shared_ptr<Call>& call) {
-            if (call->endpoint != endpoint)
-                return false;
-            refused.push_back(call);
-            return true;
-        });
+        for (auto call = m_calls.begin(); call != m_calls.end();) {
+            const auto next = std::next(call);
+            if ((*call)->endpoint == endpoint)
+                refused.splice(refused.end(), m_calls, call);
+            call = next;
+        }
         UpdateSignals();
     }
     for (const auto& call : refused)
         SetEvent(call->done.Get());
 }
 
-std::shared_ptr<ThreadQueue::Call> ThreadQueue::Add(Endpoint endpoint, std::function<void()> body) {
-    auto call = std::make_shared<Call>(endpoint, std::move(body));
-    const std::scoped_lock guard(m_lock);
-    if (!m_endpoints.contains(endpoint))
-        return nullptr;
-    m_calls.push_back(call);
-    UpdateSignals();
-    return call;
+ThreadQueue::Calls ThreadQueue::Prepare(Endpoint endpoint, std::function<void()> body) {
+    return {std::make_shared<Call>(endpoint, std::move(body))};
 }
 
-bool ThreadQueue::RunLater(Endpoint endpoint, std::function<void()> body) {
-    return Add(endpoint, std::move(body)) != nullptr;
+bool ThreadQueue::RunLater(Calls prepared) {
+    const std::scoped_lock guard(m_lock);
+    if (!m_endpoints.contains(prepared.front()->endpoint))
+        return false;
+    m_calls.splice(m_calls.end(), prepared);
+    UpdateSignals();
+    return true;
 }
 
 bool ThreadQueue::Run(Endpoint endpoint, std::function<void()> body) {
-    const auto call = Add(endpoint, std::move(body));
-    if (call == nullptr)
+    OfCurrentThread();  // what can fail comes first: afterwards only the wait protects what the body refers
+                        // to
+    Calls prepared = Prepare(endpoint, std::move(body));
+    const auto call = prepared.front();
+    if (!RunLater(std::move(prepared)))
         return false;
     const HANDLE done = call->done.Get();
     WaitServingCalls({&done, 1}, INFINITE);

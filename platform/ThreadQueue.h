@@ -3,6 +3,7 @@
 
 #include <deque>
 #include <future>
+#include <list>
 #include <memory>
 #include <set>
 
@@ -24,7 +25,11 @@ public:
     // From any thread. All answer false when the endpoint is gone.
     // Run returns after the body has run on the queue's thread, and serves the caller's own queue meanwhile.
     bool Run(Endpoint endpoint, std::function<void()> body);
-    bool RunLater(Endpoint endpoint, std::function<void()> body);
+    // A call that was prepared needs no memory any more.
+    struct Call;
+    using Calls = std::list<std::shared_ptr<Call>>;
+    static Calls Prepare(Endpoint endpoint, std::function<void()> body);
+    bool RunLater(Calls prepared);
     bool Post(Endpoint endpoint, const MSG& message);
 
     // On the queue's own thread.
@@ -38,20 +43,12 @@ public:
     HANDLE GetMessageSignal() const { return m_messageSignal.Get(); }
 
 private:
-    struct Call {
-        Call(Endpoint to, std::function<void()> action) : endpoint(to), body(std::move(action)) {}
-        const Endpoint endpoint;
-        std::packaged_task<void()> body;  // keeps a failure for the caller
-        bool hasRun = false;
-        const HandleOwner done{CreateEventW(true, false)};
-    };
     struct PostedMessage {
         Endpoint endpoint;
         MSG message;
     };
 
     static void End();
-    std::shared_ptr<Call> Add(Endpoint endpoint, std::function<void()> body);
     std::shared_ptr<Call> TakeCall();
     void UpdateSignals();
 
@@ -61,7 +58,7 @@ private:
     std::mutex m_lock;
     std::set<Endpoint> m_endpoints{THREAD};
     Endpoint m_lastEndpoint = THREAD;
-    std::deque<std::shared_ptr<Call>> m_calls;
+    Calls m_calls;
     std::deque<PostedMessage> m_messages;
     bool m_isQuitting = false;
     int m_exitCode = 0;
