@@ -4,7 +4,6 @@
 #include "platform/Types.h"
 
 // Identifiers are opaque keys: nothing derives a block or an index from them.
-inline constexpr std::uint32_t PARAMETER_NODE_ADDRESS = 0xEEEE0001;
 inline constexpr std::uint32_t PARAMETER_WITHOUT_ADDRESS = 0xFFFFFFFF;  // created inside a method
 // The torque limit and the checkbox that removes it follow each other through their updaters.
 inline constexpr std::uint32_t PARAMETER_BREAKOUT_TORQUE = 0x114C000;

@@ -1,11 +1,11 @@
 // What the DTM's own user controls ask for: what they show, single values, and device methods.
-#include <algorithm>
 
 #include "DeviceModel/MenuBuilder.h"
 #include "DeviceModel/PrimitiveParameter.h"
 #include "dtm/Actuator.h"
 #include "dtm/DTMCoreImpl.h"
 #include "dtm/DataSource.h"
+#include "dtm/DtmSpecific/Updaters.h"
 #include "fdt/PageProgIds.h"
 #include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
@@ -134,26 +134,6 @@ void CDTMCoreImpl::SendNavigationLayout(std::int32_t dataSource) {
 
 // ---- Single values of the device --------------------------------------------------------------------------
 
-namespace {
-
-// Parameters of the DTM that are derived from a record of the device. 0 when there is nothing to read.
-std::uint32_t GetDeviceParameter(std::uint32_t id) {
-    static constexpr struct {
-        std::uint32_t last;
-        std::uint32_t source;
-    } records[] = {{0xCCCC0005, 0x0111A00F},
-                   {0xCCCC0008, 0x0111B00F},
-                   {0xCCCC000A, 0x0111C00F},
-                   {0xCCCC000C, 0x0111D00F}};
-    if (!IsDtmOnlyParameter(id))
-        return id;
-    const auto record =
-        std::ranges::find_if(records, [id](const auto& each) { return id != 0xCCCC0000 && id <= each.last; });
-    return record == std::end(records) ? 0 : record->source;
-}
-
-}  // namespace
-
 HRESULT CDTMCoreImpl::_RequestParameterRead(std::int32_t dataSource, BSTR requestKey,
                                             std::uint32_t parameterId, VARIANT_BOOL atFront,
                                             VARIANT_BOOL* result) {
@@ -168,7 +148,8 @@ HRESULT CDTMCoreImpl::_RequestParameterRead(std::int32_t dataSource, BSTR reques
             online.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, parameterId);
             return;
         }
-        const std::uint32_t id = GetDeviceParameter(parameterId);
+        const std::uint32_t id =
+            IsDtmOnlyParameter(parameterId) ? GetDiscreteInput(parameterId) : parameterId;
         isQueued = id != 0 && RequestRead(id, dataSource, _bstr_t::FromBSTR(requestKey),
                                           atFront == VARIANT_TRUE ? QueuePlace::Front : QueuePlace::End) ==
                                   ReadAnswer::Queued;

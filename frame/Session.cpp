@@ -3,6 +3,7 @@
 #include <iomanip>
 #include <ostream>
 
+#include "dtm/DtmSpecific/ParameterIds.h"
 #include "frame/DeviceInstance.h"
 #include "frame/DocumentReport.h"
 #include "frame/Page.h"
@@ -13,12 +14,20 @@ namespace {
 constexpr const OLECHAR* systemTag = u"Plant/Unit 1/V-101";
 constexpr const OLECHAR* offlineFunction = u"2";
 
-constexpr std::uint32_t openingTorque = 0x114E000;
-constexpr std::uint32_t torquePage[] = {openingTorque, 0x114F000, 0x114D000, 0x114C000, 0x115A000};
+constexpr std::uint32_t openingTorque = TB_OPENING_TORQUE_SETTING;
+constexpr std::uint32_t torquePage[] = {openingTorque, TB_CLOSING_TORQUE_SETTING,
+                                        TB_CLOSE_TIGHT_TORQUE_SETTING, TB_BREAKOUT_TORQUE_SETTING,
+                                        TB_CLOSING_MODE};
 // Position, torque, the valve's two end positions, the motor's alarm and the picture of the status.
-constexpr std::uint32_t statusPage[] = {0x111800F, 0x111900F, 0xCCCC0002, 0xCCCC0001, 0x1128000, 0xCCCC000D};
+constexpr std::uint32_t statusPage[] = {TB_PRIMARY_VALUE_POSITION_VALUE,
+                                        TB_PRIMARY_VALUE_TORQUE_VALUE,
+                                        CUSTOM_VALVE_OPEN,
+                                        CUSTOM_VALVE_CLOSED,
+                                        TB_LOCKED_MOTOR_OPEN,
+                                        NE107_IMAGE};
 // The picture follows from these.
-constexpr std::uint32_t activeConditions[] = {0x2100002, 0x2100003, 0x2100004, 0x2100005};
+constexpr std::uint32_t activeConditions[] = {RB_FD_FAIL_ACTIVE, RB_FD_OFFSPEC_ACTIVE, RB_FD_MAINT_ACTIVE,
+                                              RB_FD_CHECK_ACTIVE};
 
 // Where the actuator keeps what the session changes.
 constexpr std::uint16_t openingTorqueObject = 555;

@@ -1,5 +1,6 @@
 // What only the DTM knows: states that follow from the discrete inputs, and the device's address.
 #include "DeviceModel/EntryListParameter.h"
+#include "dtm/DtmSpecific/ParameterIds.h"
 #include "dtm/DtmSpecific/ParameterTable.h"
 #include "foundation/Conversions.h"
 
@@ -18,27 +19,29 @@ constexpr EntryList Flag = States<1, 1>;
 constexpr EntryList FailureFlag = States<1, 1, failureStatus>;
 
 constexpr ParameterRow parameters[] = {
-    {0xCCCC0001, u"CUSTOM_VALVE_CLOSED", Bits8(FailureFlag), READ_ONLY | REFRESHING | DTM_ONLY, u"", nullptr,
-     u""},
-    {0xCCCC0002, u"CUSTOM_VALVE_OPEN", Bits8(Flag), READ_ONLY | REFRESHING | DTM_ONLY, u"", nullptr, u""},
-    {0xCCCC0004, u"CUSTOM_ACTUATOR_OPERATION", Enum8(States<0, 2>), READ_ONLY | REFRESHING | DTM_ONLY, u"",
+    {CUSTOM_VALVE_CLOSED, u"CUSTOM_VALVE_CLOSED", Bits8(FailureFlag), READ_ONLY | REFRESHING | DTM_ONLY, u"",
      nullptr, u""},
-    {0xCCCC0005, u"CUSTOM_SELECTOR_STATE", Enum8(States<0, 3>), READ_ONLY | REFRESHING | DTM_ONLY, u"",
+    {CUSTOM_VALVE_OPEN, u"CUSTOM_VALVE_OPEN", Bits8(Flag), READ_ONLY | REFRESHING | DTM_ONLY, u"", nullptr,
+     u""},
+    {CUSTOM_ACTUATOR_OPERATION, u"CUSTOM_ACTUATOR_OPERATION", Enum8(States<0, 2>),
+     READ_ONLY | REFRESHING | DTM_ONLY, u"", nullptr, u""},
+    {CUSTOM_SELECTOR_STATE, u"CUSTOM_SELECTOR_STATE", Enum8(States<0, 3>), READ_ONLY | REFRESHING | DTM_ONLY,
+     u"", nullptr, u""},
+    {CUSTOM_FAULT_SIGNALING, u"CUSTOM_FAULT_SIGNALING", Bits8(FailureFlag), READ_ONLY | REFRESHING | DTM_ONLY,
+     u"", nullptr, u""},
+    {CUSTOM_ESD_COMMAND, u"CUSTOM_ESD_COMMAND", Bits8(Flag), READ_ONLY | REFRESHING | DTM_ONLY, u"", nullptr,
+     u""},
+    {CUSTOM_JAMMED_VALVE, u"CUSTOM_JAMMED_VALVE", Bits8(FailureFlag), READ_ONLY | REFRESHING | DTM_ONLY, u"",
      nullptr, u""},
-    {0xCCCC0006, u"CUSTOM_FAULT_SIGNALING", Bits8(FailureFlag), READ_ONLY | REFRESHING | DTM_ONLY, u"",
+    {CUSTOM_TORQUE_LIMIT_OPEN, u"CUSTOM_TORQUE_LIMIT_OPEN", Bits8(Flag), READ_ONLY | REFRESHING | DTM_ONLY,
+     u"", nullptr, u""},
+    {CUSTOM_TORQUE_LIMIT_CLOSE, u"CUSTOM_TORQUE_LIMIT_CLOSE", Bits8(Flag), READ_ONLY | REFRESHING | DTM_ONLY,
+     u"", nullptr, u""},
+    {CUSTOM_BATTERY_LOW, u"CUSTOM_BATTERY_LOW", Bits8(FailureFlag), READ_ONLY | REFRESHING | DTM_ONLY, u"",
      nullptr, u""},
-    {0xCCCC0007, u"CUSTOM_ESD_COMMAND", Bits8(Flag), READ_ONLY | REFRESHING | DTM_ONLY, u"", nullptr, u""},
-    {0xCCCC0008, u"CUSTOM_JAMMED_VALVE", Bits8(FailureFlag), READ_ONLY | REFRESHING | DTM_ONLY, u"", nullptr,
-     u""},
-    {0xCCCC0009, u"CUSTOM_TORQUE_LIMIT_OPEN", Bits8(Flag), READ_ONLY | REFRESHING | DTM_ONLY, u"", nullptr,
-     u""},
-    {0xCCCC000A, u"CUSTOM_TORQUE_LIMIT_CLOSE", Bits8(Flag), READ_ONLY | REFRESHING | DTM_ONLY, u"", nullptr,
-     u""},
-    {0xCCCC000B, u"CUSTOM_BATTERY_LOW", Bits8(FailureFlag), READ_ONLY | REFRESHING | DTM_ONLY, u"", nullptr,
-     u""},
-    {0xCCCC000C, u"CUSTOM_HANDWHEEL_ACTION", Bits8(Flag), READ_ONLY | REFRESHING | DTM_ONLY, u"", nullptr,
-     u""},
-    {0xEEEE0001, u"NodeIDParameter", UInt8(0), READ_ONLY | DTM_ONLY, u"", u"NodeAddressParameter_Label",
+    {CUSTOM_HANDWHEEL_ACTION, u"CUSTOM_HANDWHEEL_ACTION", Bits8(Flag), READ_ONLY | REFRESHING | DTM_ONLY, u"",
+     nullptr, u""},
+    {NODE_ADDRESS, u"NodeIDParameter", UInt8(0), READ_ONLY | DTM_ONLY, u"", u"NodeAddressParameter_Label",
      u"NodeIDParameter_Help"},
 };
 

@@ -197,9 +197,7 @@ struct ParameterRow {
     const OLECHAR* helpKey = nullptr;
 };
 
-// The picture of the device status. It has no value, so it has no row.
-inline constexpr std::uint32_t PARAMETER_NE107_IMAGE = 0xCCCC000D;
-// Its key while the status has not been read.
+// The key of the picture of the device status while the status has not been read.
 inline constexpr const OLECHAR* UNKNOWN_STATUS_PICTURE = u"bla";
 
 // Projects keep the values without names, in the order of the rows: a row that moves makes them unreadable.

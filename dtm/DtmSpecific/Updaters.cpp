@@ -1,8 +1,11 @@
 #include "dtm/DtmSpecific/Updaters.h"
 
+#include <algorithm>
+
 #include "DeviceModel/AutoFlag.h"
 #include "DeviceModel/ImageParameter.h"
 #include "DeviceModel/NumericParameter.h"
+#include "dtm/DtmSpecific/ParameterIds.h"
 #include "dtm/DtmSpecific/ParameterTable.h"
 #include "foundation/CatchLadder.h"
 
@@ -18,17 +21,17 @@ struct DiscreteState {
 };
 
 constexpr DiscreteState discreteStates[] = {
-    {0x111A00F, 0xCCCC0001, {0x80}},              // CUSTOM_VALVE_CLOSED
-    {0x111A00F, 0xCCCC0002, {0x40}},              // CUSTOM_VALVE_OPEN
-    {0x111A00F, 0xCCCC0004, {0x10, 0x08}},        // CUSTOM_ACTUATOR_OPERATION
-    {0x111A00F, 0xCCCC0005, {0x04, 0x02, 0x01}},  // CUSTOM_SELECTOR_STATE
-    {0x111B00F, 0xCCCC0006, {0x04}},              // CUSTOM_FAULT_SIGNALING
-    {0x111B00F, 0xCCCC0007, {0x02}},              // CUSTOM_ESD_COMMAND
-    {0x111B00F, 0xCCCC0008, {0x01}},              // CUSTOM_JAMMED_VALVE
-    {0x111C00F, 0xCCCC0009, {0x10}},              // CUSTOM_TORQUE_LIMIT_OPEN
-    {0x111C00F, 0xCCCC000A, {0x08}},              // CUSTOM_TORQUE_LIMIT_CLOSE
-    {0x111D00F, 0xCCCC000B, {0x02}},              // CUSTOM_BATTERY_LOW
-    {0x111D00F, 0xCCCC000C, {0x01}},              // CUSTOM_HANDWHEEL_ACTION
+    {TB_PRIMARY_VALUE_DI1_VALUE, CUSTOM_VALVE_CLOSED, {0x80}},
+    {TB_PRIMARY_VALUE_DI1_VALUE, CUSTOM_VALVE_OPEN, {0x40}},
+    {TB_PRIMARY_VALUE_DI1_VALUE, CUSTOM_ACTUATOR_OPERATION, {0x10, 0x08}},
+    {TB_PRIMARY_VALUE_DI1_VALUE, CUSTOM_SELECTOR_STATE, {0x04, 0x02, 0x01}},
+    {TB_PRIMARY_VALUE_DI2_VALUE, CUSTOM_FAULT_SIGNALING, {0x04}},
+    {TB_PRIMARY_VALUE_DI2_VALUE, CUSTOM_ESD_COMMAND, {0x02}},
+    {TB_PRIMARY_VALUE_DI2_VALUE, CUSTOM_JAMMED_VALVE, {0x01}},
+    {TB_PRIMARY_VALUE_DI3_VALUE, CUSTOM_TORQUE_LIMIT_OPEN, {0x10}},
+    {TB_PRIMARY_VALUE_DI3_VALUE, CUSTOM_TORQUE_LIMIT_CLOSE, {0x08}},
+    {TB_PRIMARY_VALUE_DI4_VALUE, CUSTOM_BATTERY_LOW, {0x02}},
+    {TB_PRIMARY_VALUE_DI4_VALUE, CUSTOM_HANDWHEEL_ACTION, {0x01}},
 };
 
 std::uint8_t GetState(const DiscreteState& state, std::uint8_t inputs) {
@@ -37,6 +40,11 @@ std::uint8_t GetState(const DiscreteState& state, std::uint8_t inputs) {
 }
 
 }  // namespace
+
+std::uint32_t GetDiscreteInput(std::uint32_t stateId) {
+    const auto state = std::ranges::find(discreteStates, stateId, &DiscreteState::targetId);
+    return state == std::end(discreteStates) ? 0 : state->sourceId;
+}
 
 void CDiscreteInputUpdater::Update() {
     LogFailure("CDiscreteInputUpdater::Update", {}, [&] {
@@ -64,10 +72,10 @@ struct StatusCategory {
 
 // The most severe first.
 constexpr StatusCategory statusCategories[] = {
-    {0x2100002, u"FAIL_IMAGE_PATH"},     // RB__FD_FAIL_ACTIVE
-    {0x2100003, u"OFFSPEC_IMAGE_PATH"},  // RB__FD_OFFSPEC_ACTIVE
-    {0x2100004, u"MAINT_IMAGE_PATH"},    // RB__FD_MAINT_ACTIVE
-    {0x2100005, u"CHECK_IMAGE_PATH"},    // RB__FD_CHECK_ACTIVE
+    {RB_FD_FAIL_ACTIVE, u"FAIL_IMAGE_PATH"},
+    {RB_FD_OFFSPEC_ACTIVE, u"OFFSPEC_IMAGE_PATH"},
+    {RB_FD_MAINT_ACTIVE, u"MAINT_IMAGE_PATH"},
+    {RB_FD_CHECK_ACTIVE, u"CHECK_IMAGE_PATH"},
 };
 
 const OLECHAR* GetStatusPicture(IVirtualMemory& memory) {
@@ -85,7 +93,7 @@ const OLECHAR* GetStatusPicture(IVirtualMemory& memory) {
 
 void CUpdater_NE_107::Update() {
     CAutoLock lock(&m_memory.GetLock());
-    if (const auto picture = dynamic_cast<CImageParameter*>(m_memory.FindParameter(PARAMETER_NE107_IMAGE)))
+    if (const auto picture = dynamic_cast<CImageParameter*>(m_memory.FindParameter(NE107_IMAGE)))
         picture->SetImagePath(GetStatusPicture(m_memory));
 }
 

@@ -19,6 +19,9 @@ private:
     const std::uint32_t m_sourceId;
 };
 
+// The parameter of the device that such a state follows from. 0 for others.
+std::uint32_t GetDiscreteInput(std::uint32_t stateId);
+
 // Keeps the picture of the device status on the most severe category that is active.
 class CUpdater_NE_107 : public CUpdaterBase {
 public:

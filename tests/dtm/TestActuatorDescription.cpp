@@ -9,6 +9,7 @@
 #include "DeviceModel/Parameters.h"
 #include "DeviceModel/VirtualMemory.h"
 #include "dtm/DtmSpecific/ActuatorDescription.h"
+#include "dtm/DtmSpecific/ParameterIds.h"
 #include "dtm/DtmSpecific/ParameterTable.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Paths.h"
@@ -16,9 +17,9 @@
 
 namespace {
 
-constexpr std::uint32_t torqueId = 0x114C000;
+constexpr std::uint32_t torqueId = TB_BREAKOUT_TORQUE_SETTING;
 constexpr std::uint32_t checkboxId = 0x40;
-constexpr std::uint32_t entryCodeId = 0x114A000;
+constexpr std::uint32_t entryCodeId = PASSWRD;
 
 class ActuatorDescriptionTest : public testing::Test {
 protected:
@@ -38,7 +39,7 @@ protected:
     void Set(std::uint32_t id, std::uint8_t value) { Parameter(id).GetValueWrapper().SetUInt8(value); }
     void Receive(std::uint32_t id, std::vector<std::uint8_t> bytes) { memory.StoreRawValue(id, bytes); }
     _bstr_t GetStatusPicture() {
-        return dynamic_cast<CImageParameter&>(*memory.FindParameter(PARAMETER_NE107_IMAGE)).GetImagePath();
+        return dynamic_cast<CImageParameter&>(*memory.FindParameter(NE107_IMAGE)).GetImagePath();
     }
 
     const ComScope com;
@@ -59,7 +60,7 @@ TEST_F(ActuatorDescriptionTest, ValuesStayWhereStoredProjectsHaveThem) {
     EXPECT_EQ(241u, memory.GetParameterCount());
     std::uint32_t places = 0;
     for (const std::uint32_t id : memory.GetParameterIds()) {
-        if (id != PARAMETER_NE107_IMAGE)
+        if (id != NE107_IMAGE)
             places = (places ^ (id + Parameter(id).GetRawSize())) * 16777619u;
     }
     EXPECT_EQ(2424434941u, places);
@@ -67,11 +68,9 @@ TEST_F(ActuatorDescriptionTest, ValuesStayWhereStoredProjectsHaveThem) {
 
 TEST_F(ActuatorDescriptionTest, InitialValues) {
     const std::pair<std::uint32_t, const OLECHAR*> cases[] = {
-        {0x1104000, u"0"},                       // TB__ALERT_KEY: its default is out of range
-        {0x110A000, u"100"},                     // TB__TRANSDUCER_TYPE: the first entry
-        {0x110B000, u"16"},                      // TB__XD_ERROR
-        {torqueId, u"40"},   {0x2100019, u"0"},  // RB__ENABLE_DISABLE
-        {0xEEEE0001, u"0"},
+        {TB_ALERT_KEY, u"0"},          // its default is out of range
+        {TB_TRANSDUCER_TYPE, u"100"},  // the first entry
+        {TB_XD_ERROR, u"16"},         {torqueId, u"40"}, {RB_ENABLE_DISABLE, u"0"}, {NODE_ADDRESS, u"0"},
     };
     for (const auto& [id, value] : cases)
         EXPECT_EQ(value, Parameter(id).GetEngineeringValue()) << Parameter(id).GetName();
@@ -102,19 +101,20 @@ TEST_F(ActuatorDescriptionTest, DiscreteInputsBecomeStates) {
         std::uint8_t byte;
         std::vector<std::uint32_t> targets, states;
     };
-    const std::vector<std::uint32_t> first{0xCCCC0001, 0xCCCC0002, 0xCCCC0004, 0xCCCC0005};
-    const std::vector<std::uint32_t> second{0xCCCC0006, 0xCCCC0007, 0xCCCC0008};
+    const std::vector<std::uint32_t> first{CUSTOM_VALVE_CLOSED, CUSTOM_VALVE_OPEN, CUSTOM_ACTUATOR_OPERATION,
+                                           CUSTOM_SELECTOR_STATE};
+    const std::vector<std::uint32_t> second{CUSTOM_FAULT_SIGNALING, CUSTOM_ESD_COMMAND, CUSTOM_JAMMED_VALVE};
     const Case cases[] = {
-        {0x111A00F, 0xFF, first, {1, 1, 1, 1}},
-        {0x111A00F, 0x0A, first, {0, 0, 2, 2}},
-        {0x111A00F, 0x81, first, {1, 0, 0, 3}},
-        {0x111A00F, 0x60, first, {0, 1, 0, 0}},
-        {0x111B00F, 0x07, second, {1, 1, 1}},
-        {0x111B00F, 0xFC, second, {1, 0, 0}},
-        {0x111C00F, 0x10, {0xCCCC0009, 0xCCCC000A}, {1, 0}},
-        {0x111D00F, 0x02, {0xCCCC000B, 0xCCCC000C}, {1, 0}},
+        {TB_PRIMARY_VALUE_DI1_VALUE, 0xFF, first, {1, 1, 1, 1}},
+        {TB_PRIMARY_VALUE_DI1_VALUE, 0x0A, first, {0, 0, 2, 2}},
+        {TB_PRIMARY_VALUE_DI1_VALUE, 0x81, first, {1, 0, 0, 3}},
+        {TB_PRIMARY_VALUE_DI1_VALUE, 0x60, first, {0, 1, 0, 0}},
+        {TB_PRIMARY_VALUE_DI2_VALUE, 0x07, second, {1, 1, 1}},
+        {TB_PRIMARY_VALUE_DI2_VALUE, 0xFC, second, {1, 0, 0}},
+        {TB_PRIMARY_VALUE_DI3_VALUE, 0x10, {CUSTOM_TORQUE_LIMIT_OPEN, CUSTOM_TORQUE_LIMIT_CLOSE}, {1, 0}},
+        {TB_PRIMARY_VALUE_DI4_VALUE, 0x02, {CUSTOM_BATTERY_LOW, CUSTOM_HANDWHEEL_ACTION}, {1, 0}},
     };
-    Set(0x114E000, 75);  // an open edit of somebody else
+    Set(TB_OPENING_TORQUE_SETTING, 75);  // an open edit of somebody else
     for (const Case& test : cases) {
         Receive(test.input, {test.byte});
         std::vector<std::uint32_t> states;
@@ -122,12 +122,12 @@ TEST_F(ActuatorDescriptionTest, DiscreteInputsBecomeStates) {
             states.push_back(Value(target));
         EXPECT_EQ(test.states, states) << std::hex << test.input << " " << int{test.byte};
     }
-    EXPECT_EQ(std::vector<std::uint32_t>{0x114E000}, memory.GetModifiedParameters());
+    EXPECT_EQ(std::vector<std::uint32_t>{TB_OPENING_TORQUE_SETTING}, memory.GetModifiedParameters());
 }
 
 TEST_F(ActuatorDescriptionTest, StatusPictureShowsTheMostSevereCategory) {
-    constexpr std::uint32_t failure = 0x2100002, offSpecification = 0x2100003, maintenance = 0x2100004,
-                            check = 0x2100005;
+    constexpr std::uint32_t failure = RB_FD_FAIL_ACTIVE, offSpecification = RB_FD_OFFSPEC_ACTIVE,
+                            maintenance = RB_FD_MAINT_ACTIVE, check = RB_FD_CHECK_ACTIVE;
     EXPECT_EQ(u"bla", GetStatusPicture());
     const std::tuple<std::uint32_t, std::uint8_t, const OLECHAR*> steps[] = {
         {failure, 0, u"bla"},  // the others have not been read
