@@ -104,7 +104,7 @@ void CDeviceModelBase::CreateFDTServices(IDTMNotification& dtmBase) {
     CreateObserveService({m_parameters, Require(interfaces.userInterfaces, u"The UI manager")});
     m_documentationService =
         std::make_unique<CDocumentationService>(m_commonServices, m_parameters, communication, interfaces);
-    m_persistenceService = std::make_unique<CPersistenceService>(m_commonServices, m_parameters, dtmBase);
+    m_persistenceService = std::make_unique<CPersistenceService>(m_parameters);
     LogInfo(u"FDT Services are up and running!");
 }
 

@@ -16,6 +16,11 @@ constexpr const OLECHAR* onlinePath = u"/DeviceModel/OnlineData";
 constexpr const OLECHAR* offlinePath = u"/DeviceModel/OfflineData";
 constexpr const OLECHAR* additionalPath = u"/DeviceModel/AdditionalData";
 
+// The message is for the user; the cause goes with the details.
+[[noreturn]] void ThrowWithText(const CBaseException& failure, const OLECHAR* textKey) {
+    throw CBaseException(failure.GetLocation(), Translate(textKey), failure.Format(u"%m %d"));
+}
+
 }  // namespace
 
 IPersistence* CPersistenceService::GetAdditionalData(const _bstr_t& key) const {
@@ -32,41 +37,30 @@ _bstr_t CPersistenceService::WriteToXML() {
         SaveAdditionalData(document);
         text = document->xml();
     });
-    if (failure.IsSet()) {
-        ReportError(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA", u"Error during saving Device Model data.");
-        throw failure;  // an empty text would be stored in place of the values
-    }
+    if (failure.IsSet())  // an empty text would be stored in place of the values
+        ThrowWithText(failure, u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA");
     return text;
 }
 
 void CPersistenceService::ReadFromXML(const _bstr_t& text) {
+    // Earlier versions stored this when they could not write the values.
+    if (text.empty())
+        return;
     const CLocation here("CPersistenceService::ReadFromXML");
-    bool isOtherVersion = false;
+    const OLECHAR* failureText = u"PERSISTENCE_SERVICE_ERROR_LOADING_DATA";
     const CBaseException failure = CatchFailure(here, [&] {
         const XMLDocumentPtr document = GetXMLLoader().LoadFromString(text, true, g_nullNamespaceManager);
         const _bstr_t version = CXMLUtilities::GetAttributeValue(document, rootPath, u"version");
-        isOtherVersion = CConversions::to_ulong(version) != DATA_VERSION;
-        if (isOtherVersion)
+        if (CConversions::to_ulong(version) != DATA_VERSION) {
+            failureText = u"PERSISTENCE_SERVICE_ERROR_DATA_VERSION_MISMATCH";
             throw CBaseException(here, ERROR_INVALID_XML_FORMAT, u"version " + version);
+        }
         ReadData(document);
         ReadAdditionalData(document);
     });
-    if (!failure.IsSet())
-        return;
-    if (isOtherVersion)
-        ReportError(u"PERSISTENCE_SERVICE_ERROR_DATA_VERSION_MISMATCH",
-                    u"Error during loading Device Model data: data version mismatch or invalid data!");
-    else
-        ReportError(u"PERSISTENCE_SERVICE_ERROR_LOADING_DATA", u"Error during loading Device Model data.");
-    // The next save would put default values in place of what the project still holds. An empty text holds
-    // nothing: that is what earlier versions stored when they could not write the values.
-    if (!text.empty())
-        throw failure;
-}
-
-void CPersistenceService::ReportError(const OLECHAR* textKey, const _bstr_t& message) {
-    m_notification.SignalError(Translate(textKey));
-    m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, message);
+    // The next save would put default values in place of what the project still holds.
+    if (failure.IsSet())
+        ThrowWithText(failure, failureText);
 }
 
 bool CPersistenceService::IsModified() {

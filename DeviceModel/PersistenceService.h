@@ -3,9 +3,7 @@
 
 #include <map>
 
-#include "DeviceModel/CommonServices.h"
 #include "DeviceModel/IParameters.h"
-#include "fdt/IDTMNotification.h"
 #include "foundation/Persistence.h"
 #include "platform/XmlDom.h"
 
@@ -15,8 +13,7 @@ class CPersistenceService : public IPersistence {
 public:
     static constexpr std::uint32_t DATA_VERSION = 1;
 
-    CPersistenceService(ICommonServices& services, IParameters& parameters, IDTMNotification& notification)
-        : m_services(services), m_parameters(parameters), m_notification(notification) {}
+    explicit CPersistenceService(IParameters& parameters) : m_parameters(parameters) {}
 
     IPersistence& GetPersistence() { return *this; }
     // Objects that are stored beside the values; not owned. The first one of a key stays.
@@ -25,8 +22,8 @@ public:
     }
     IPersistence* GetAdditionalData(const _bstr_t& key) const;
 
-    // Both throw after they have logged a failure and reported it to the frame. Values that do not fit leave
-    // the data sets as they are; so does an empty text, without an exception.
+    // Both throw with a message for the user. Values that do not fit leave the data sets as they are; so does
+    // an empty text, without an exception.
     void ReadFromXML(const _bstr_t& text) override;
     _bstr_t WriteToXML() override;
     bool IsModified() override;
@@ -39,10 +36,7 @@ private:
     CBinaryBuffer ReadImage(const XMLDocumentPtr& document, const _bstr_t& path, IVirtualMemory& dataSet);
     void SaveAdditionalData(const XMLDocumentPtr& document);
     void ReadAdditionalData(const XMLDocumentPtr& document);
-    void ReportError(const OLECHAR* textKey, const _bstr_t& message);
 
-    ICommonServices& m_services;
     IParameters& m_parameters;
-    IDTMNotification& m_notification;
     std::map<_bstr_t, IPersistence*> m_additionalData;
 };

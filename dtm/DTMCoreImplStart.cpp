@@ -18,10 +18,16 @@ CDTMCoreImpl::~CDTMCoreImpl() {
 }
 
 void CDTMCoreImpl::Callback_Initialize(CDeviceType& deviceType) {
-    RegisterUserInterfaces();
     m_deviceTypeName = deviceType.GetVerInfo_Name();
-    ReadCapabilitiesFile();
-    InitializeDeviceModel();
+    // The next try begins with a new actuator, not with half of this one.
+    WithReport(
+        "CDTMCoreImpl::Callback_Initialize",
+        [this](const CBaseException&) { m_actuator = std::make_unique<CActuator>(*this, m_tag); },
+        [this] {
+            ReadCapabilitiesFile();
+            InitializeDeviceModel();
+        });
+    RegisterUserInterfaces();
     m_tag.SetValue(m_deviceTypeName);
 
     CPersistenceManager& dataSet = GetPersistenceManager();

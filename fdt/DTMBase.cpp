@@ -103,10 +103,10 @@ HRESULT CDTMBase::_InitNew(BSTR deviceType, VARIANT_BOOL* result) {
             GetLogger().Log(LOG_LEVEL_ERROR, GetTag(), here, u"Device type was not accepted!", document);
             return;
         }
-        Callback_Initialize(offered);
+        GetPersistenceManager().StartDevice(offered);
         SetDeviceType(offered);
-        SetState(DTMState::Running);
         GetPersistenceManager().Publish(false, true);
+        SetState(DTMState::Running);
         accepted = true;
     });
 }

@@ -5,6 +5,7 @@
 
 #include "fdt/CallFrame.h"
 #include "fdt/DTMBaseImpl.h"
+#include "fdt/PageLocks.h"
 #include "foundation/Decouplers.h"
 
 class CDTMBase : public CDTMBaseImpl,
@@ -149,6 +150,7 @@ private:
     void LeaveFrame();
     bool PutOffRelease();
 
+    CPageLocks m_pageLocks{GetPersistenceManager()};
     ComPtr<IDtm> m_self;
     CMessageDecoupler* m_decoupler = nullptr;  // goes with its window
 };

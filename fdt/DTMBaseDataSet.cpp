@@ -55,12 +55,12 @@ HRESULT CDTMBase::_CloseRequest(BSTR invokeId) {
 
 HRESULT CDTMBase::_LockDataSet(VARIANT_BOOL* result) {
     return Answer({.location = "CDTMBase::_LockDataSet"}, result,
-                  [&](bool& isLocked) { isLocked = GetPersistenceManager().LockDataSet(); });
+                  [&](bool& isLocked) { isLocked = m_pageLocks.Take(); });
 }
 
 HRESULT CDTMBase::_UnlockDataSet(VARIANT_BOOL* result) {
     return Answer({.location = "CDTMBase::_UnlockDataSet"}, result, [&](bool& isGivenBack) {
-        GetPersistenceManager().UnlockDataSet();
+        m_pageLocks.GiveBack();
         isGivenBack = true;
     });
 }

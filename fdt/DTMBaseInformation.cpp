@@ -191,17 +191,18 @@ HRESULT CDTMBase::_GetActiveXProgId(BSTR functionCall, BSTR* progId) {
 HRESULT CDTMBase::_RegisterActiveXControl(BSTR progId, BSTR invokeId, IUserControl* control,
                                           VARIANT_BOOL lockDataSet, VARIANT_BOOL* result) {
     return Answer({.location = "CDTMBase::_RegisterActiveXControl"}, result, [&](bool& accepted) {
-        GetUIManager().RegisterControl(_bstr_t::FromBSTR(progId), _bstr_t::FromBSTR(invokeId),
-                                       ComPtr<IUserControl>(control));
-        accepted = !CConversions::from_variant_bool(lockDataSet) || GetPersistenceManager().LockDataSet();
+        const _bstr_t id = _bstr_t::FromBSTR(invokeId);
+        GetUIManager().RegisterControl(_bstr_t::FromBSTR(progId), id, ComPtr<IUserControl>(control));
+        accepted = !CConversions::from_variant_bool(lockDataSet) || m_pageLocks.Open(id);
     });
 }
 
 HRESULT CDTMBase::_UnregisterActiveXControl(BSTR invokeId, VARIANT_BOOL unlockDataSet, VARIANT_BOOL* result) {
     return Answer({.location = "CDTMBase::_UnregisterActiveXControl"}, result, [&](bool& accepted) {
-        GetUIManager().UnregisterControl(_bstr_t::FromBSTR(invokeId));
+        const _bstr_t id = _bstr_t::FromBSTR(invokeId);
+        GetUIManager().UnregisterControl(id);
         if (CConversions::from_variant_bool(unlockDataSet))
-            GetPersistenceManager().UnlockDataSet();
+            m_pageLocks.Close(id);
         accepted = true;
     });
 }

@@ -6,8 +6,6 @@
 #include "foundation/CatchLadder.h"
 #include "foundation/Logger.h"
 
-using Threading::CScopedLock;
-
 namespace {
 
 constexpr const OLECHAR* headerMarker = u"786733B6-1A38-4008-8279-35199C31106C";
@@ -47,81 +45,54 @@ CPersistenceManager::CPersistenceManager(IDTMStatus& status, IDTMNotification& n
                                          IInternalPersistenceAdapter& adapter)
     : m_status(status),
       m_notification(notification),
-      m_container(container),
       m_callback(callback),
-      m_adapter(adapter) {}
-
-CPersistenceManager::~CPersistenceManager() {
-    if (m_lockCount != 0)
-        GetLogger().Log(LOG_LEVEL_ERROR, {}, CLocation("CPersistenceManager::~CPersistenceManager"),
-                        u"Missing UnlockDataSet!", {});
-}
+      m_adapter(adapter),
+      m_frameLock(container, notification) {}
 
 void CPersistenceManager::RegisterPersistenceObject(IPersistence& object) {
-    const CScopedLock guard(&m_dataSetLock);
+    const std::scoped_lock guard(m_publishing);
     m_objects.push_back(&object);
 }
 
-bool CPersistenceManager::LockDataSet() {
-    const CScopedLock guard(&m_dataSetLock);
-    if (std::exchange(m_isUnlockDeferred, false))
-        return true;
-    if (m_lockCount == 0 && !m_container.LockDataSet()) {
-        GetLogger().Log(LOG_LEVEL_WARNING, {}, CLocation("CPersistenceManager::ExecuteLock"),
-                        u"Could not lock dataset", {});
-        return false;
+void CPersistenceManager::StartDevice(CDeviceType& deviceType) {
+    const _bstr_t name = deviceType.GetVerInfo_Name();
+    if (!m_startedDevice.empty()) {
+        if (name != m_startedDevice)
+            throw CBaseException(CLocation("CPersistenceManager::StartDevice"),
+                                 ERROR_DEVICE_TYPE_NOT_SUPPORTED, name);
+        return;
     }
-    ++m_lockCount;
-    return true;
+    m_objects.clear();  // those of a try that failed
+    m_callback.Callback_Initialize(deviceType);
+    m_startedDevice = name;
 }
 
-void CPersistenceManager::UnlockDataSet() {
-    if (GiveBackLevel())
-        m_notification.SignalSaveRequest();
-}
-
-// Answers whether the lock has to wait until the frame has saved what changed.
-bool CPersistenceManager::GiveBackLevel() {
-    const CScopedLock guard(&m_dataSetLock);
-    if (m_lockCount > 1)
-        --m_lockCount;
-    else if (m_lockCount == 1 && IsDirty())
-        return m_isUnlockDeferred = true;
-    else
-        GiveBackLock();
+bool CPersistenceManager::LockDataSet() {
+    if (m_frameLock.Take())
+        return true;
+    GetLogger().Log(LOG_LEVEL_WARNING, {}, CLocation("CPersistenceManager::LockDataSet"),
+                    u"Could not lock dataset", {});
     return false;
 }
 
-// The lock counts as gone before the frame is asked: the frame may call back for a new one.
-void CPersistenceManager::GiveBackLock() {
-    const CScopedLock guard(&m_dataSetLock);
-    m_isUnlockDeferred = false;
-    if (std::exchange(m_lockCount, 0) == 0 || m_container.UnlockDataSet())
+void CPersistenceManager::UnlockDataSet() {
+    if (!m_frameLock.GiveUp())
         return;
-    const CBaseException error(CLocation("CPersistenceManager::GiveBackLock"),
-                               ERROR_DATASET_CANNOT_BE_UNLOCKED);
-    m_notification.SignalError(error.GetMessage());
-}
-
-void CPersistenceManager::SetLockedExternally(bool locked) {
-    const CScopedLock guard(&m_dataSetLock);
-    m_isLockedExternally = locked;
-}
-
-bool CPersistenceManager::HoldsLock() {
-    const CScopedLock guard(&m_dataSetLock);
-    return m_lockCount != 0 && !m_isLockedExternally;
+    if (IsDirty())
+        m_notification.SignalSaveRequest();
+    else
+        m_frameLock.Return();
 }
 
 void CPersistenceManager::Publish(bool requestSave, bool force) {
+    if (requestSave && !HoldsLock()) {
+        GetLogger().Log(LOG_LEVEL_ERROR, m_status.GetTag(), CLocation("CPersistenceManager::Publish"),
+                        u"Publish was called without having a lock!", {});
+        return;
+    }
     {
-        const CScopedLock guard(&m_dataSetLock);
-        if (requestSave && !HoldsLock()) {
-            GetLogger().Log(LOG_LEVEL_ERROR, m_status.GetTag(), CLocation("CPersistenceManager::Publish"),
-                            u"Publish was called without having a lock!", {});
-            return;
-        }
-        if (force || IsModified())
+        const std::scoped_lock guard(m_publishing);
+        if (force || HasChanged())
             WriteDataSet();
     }
     if (requestSave && IsDirty())
@@ -129,7 +100,11 @@ void CPersistenceManager::Publish(bool requestSave, bool force) {
 }
 
 bool CPersistenceManager::IsModified() {
-    const CScopedLock guard(&m_dataSetLock);
+    const std::scoped_lock guard(m_publishing);
+    return HasChanged();
+}
+
+bool CPersistenceManager::HasChanged() {
     return m_mustRewrite || m_adapter.IsModified() || m_repository.IsDirty() ||
            std::ranges::any_of(m_objects, &IPersistence::IsModified);
 }
@@ -198,10 +173,9 @@ void CPersistenceManager::WriteToStream(const ComPtr<IStream>& stream, bool clea
     if (clearDirty && wasDirty)
         m_notification.SignalParameterChanged();
 
-    const CScopedLock guard(&m_dataSetLock);
     const bool hasChangedSince = clearDirty && IsDirty();
-    if (m_isUnlockDeferred && !hasChangedSince)
-        GiveBackLock();
+    if (!hasChangedSince)
+        m_frameLock.Return();
 }
 
 // The frame's stream is written without a lock: it may be as slow as a disk, and lives in the frame. Answers
@@ -249,7 +223,10 @@ void CPersistenceManager::HandleReadStream(const ComPtr<IStream>& stream) {
     const ComPtr<IStream> dataSet = CStreamWrapper::CreateMemoryStream();
     CopyStream(stream, dataSet, size);
     TakeOver(deviceType, content);
+    const bool isFirst = GetSizeMax() == 0;
     KeepDataSet(dataSet);
+    const std::scoped_lock guard(m_contentLock);
+    isFirst ? m_savedChange = m_lastChange : ++m_lastChange;
 }
 
 // A new DTM gets its device model now, and with it the objects that read the rest.
@@ -257,15 +234,9 @@ void CPersistenceManager::PrepareDevice(CDeviceType& deviceType) {
     const CLocation here("CPersistenceManager::HandleReadStream");
     if (!m_callback.Callback_IsDeviceTypeSupported(deviceType))
         throw CBaseException(here, ERROR_DEVICE_TYPE_NOT_SUPPORTED);
-    if (!m_adapter.IsDeviceTypeEmpty()) {
-        SetDirty();
-        return;
-    }
-    if (m_status.GetState() == DTMState::Zombie)
+    if (m_startedDevice.empty() && m_status.GetState() == DTMState::Zombie)
         throw CBaseException(here, ERROR_REJECTED_BY_STATE_MACHINE, u"Reload in state Zombie not allowed!");
-    m_callback.Callback_Initialize(deviceType);
-    const std::scoped_lock guard(m_contentLock);
-    m_savedChange = m_lastChange;
+    StartDevice(deviceType);
 }
 
 CPersistenceManager::StoredContent CPersistenceManager::ReadContent(CStreamWrapper& reader,
@@ -286,7 +257,7 @@ CPersistenceManager::StoredContent CPersistenceManager::ReadContent(CStreamWrapp
 }
 
 void CPersistenceManager::TakeOver(const CDeviceType& deviceType, const StoredContent& content) {
-    const CScopedLock guard(&m_dataSetLock);
+    const std::scoped_lock guard(m_publishing);
     m_adapter.SetDeviceType(deviceType);
     if (content.dataSetState)
         m_adapter.SetDataSetState(*content.dataSetState);

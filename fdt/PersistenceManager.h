@@ -3,14 +3,13 @@
 
 #include <optional>
 
-#include "fdt/IContainerServices.h"
+#include "fdt/FrameLock.h"
 #include "fdt/IDTMBaseCallback.h"
-#include "fdt/IDTMNotification.h"
 #include "fdt/IModelServices.h"
 #include "fdt/InternalPersistenceAdapter.h"
+#include "foundation/CatchLadder.h"
 #include "foundation/Persistence.h"
 #include "foundation/Repository.h"
-#include "foundation/Threading.h"
 
 class CStorageHeader {
 public:
@@ -27,13 +26,11 @@ private:
     std::uint32_t m_objectCount = 0;
 };
 
-// The data-set lock also orders publishing and loading. The frame may be called, and may call back, while it
-// is held; whoever waits for it serves calls. Never wait for it with the lock of the parameter model held.
 class CPersistenceManager : public IDataSetPublisher {
 public:
     CPersistenceManager(IDTMStatus& status, IDTMNotification& notification, IContainerServices& container,
                         IDTMBaseCallback& callback, IInternalPersistenceAdapter& adapter);
-    ~CPersistenceManager() override;
+    ~CPersistenceManager() override = default;
     CPersistenceManager(const CPersistenceManager&) = delete;
     CPersistenceManager& operator=(const CPersistenceManager&) = delete;
 
@@ -41,15 +38,19 @@ public:
     void RegisterPersistenceObject(IPersistence& object);
     CRepository& GetRepository() { return m_repository; }
 
-    // Levels are counted; the frame is asked for the first one. The last one stays with the DTM until the
-    // frame has saved what changed. CDataSetLock does both.
+    // For the first start of the device, also when an earlier try has failed; later ones must be for the same
+    // type and do nothing.
+    void StartDevice(CDeviceType& deviceType);
+
+    // One level of the frame's lock; CDataSetLock does both. The last one stays with the DTM until the frame
+    // has saved what changed.
     bool LockDataSet();
     void UnlockDataSet();
-    void SetLockedExternally(bool locked);
+    void SetLockedExternally(bool locked) { m_frameLock.SetLockedExternally(locked); }
     // False also while somebody else has the data set locked: nothing is published then.
-    bool HoldsLock();
+    bool HoldsLock() { return m_frameLock.IsHeld(); }
     // Gives a lock that is still held back to the frame, saved or not: for a DTM that goes.
-    void GiveBackLock();
+    void GiveBackLock() { m_frameLock.ReturnAllLevels(); }
 
     // Writes the data set anew when something changed, and asks the frame to save it.
     void Publish(bool requestSave, bool force) override;
@@ -71,7 +72,7 @@ private:
         std::vector<_bstr_t> objects;
     };
 
-    bool GiveBackLevel();
+    bool HasChanged();
     void WriteDataSet();
     void KeepDataSet(const ComPtr<IStream>& dataSet);
     void WriteToStream(const ComPtr<IStream>& stream, bool clearDirty);
@@ -84,14 +85,12 @@ private:
 
     IDTMStatus& m_status;
     IDTMNotification& m_notification;
-    IContainerServices& m_container;
     IDTMBaseCallback& m_callback;
     IInternalPersistenceAdapter& m_adapter;
 
-    Threading::CLogicalThreadLock m_dataSetLock;
-    std::uint32_t m_lockCount = 0;
-    bool m_isUnlockDeferred = false;  // only while the count is 1
-    bool m_isLockedExternally = false;
+    CFrameLock m_frameLock;
+    _bstr_t m_startedDevice;  // the name of its type
+    std::mutex m_publishing;  // also for loading. Nobody is called with it who may call back or wait.
     std::vector<IPersistence*> m_objects;
     CRepository m_repository;
     bool m_mustRewrite = false;  // a publication failed after objects had counted as stored
@@ -111,7 +110,7 @@ public:
         : m_manager(manager), m_isHeld(manager.LockDataSet()) {}
     ~CDataSetLock() {
         if (m_isHeld)
-            m_manager.UnlockDataSet();
+            GiveBack("CDataSetLock::~CDataSetLock", [this] { m_manager.UnlockDataSet(); });
     }
     CDataSetLock(const CDataSetLock&) = delete;
     CDataSetLock& operator=(const CDataSetLock&) = delete;

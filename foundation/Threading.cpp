@@ -12,16 +12,6 @@ void CAutoLock::Unlock() {
 
 namespace Threading {
 
-CScopedLock::CScopedLock(ILockable* lock) : m_lock(lock) {
-    if (m_lock != nullptr)
-        m_lock->Lock();
-}
-
-CScopedLock::~CScopedLock() {
-    if (m_lock != nullptr)
-        m_lock->Unlock();
-}
-
 bool CEvent::Create(bool manualReset, bool initialState, const OLECHAR* name) {
     m_handle = CreateEventW(manualReset, initialState, name);
     return m_handle != nullptr;
@@ -45,69 +35,6 @@ bool CThreadHandle::Close() {
     if (!IsValid())
         return false;
     return CloseHandle(std::exchange(*this, {}).m_handle);
-}
-
-CLogicalThreadLock::CLogicalThreadLock() {
-    m_event.Create(false, false);
-}
-
-CLogicalThreadLock::~CLogicalThreadLock() {
-    m_event.Close();
-}
-
-// A free lock for which others wait belongs to the one of them that has been woken.
-bool CLogicalThreadLock::TryTake(const GUID& caller) {
-    const std::scoped_lock guard(m_section);
-    ++m_waiters;
-    const bool isFree = m_recursion == 0 && m_waiters == 1;
-    const bool isOwner = m_recursion > 0 && m_owner == caller;
-    if (isFree || isOwner)
-        Take(caller);
-    return isFree || isOwner;
-}
-
-void CLogicalThreadLock::Take(const GUID& caller) {
-    if (m_recursion == 0)
-        m_owner = caller;
-    --m_waiters;
-    ++m_recursion;
-}
-
-void CLogicalThreadLock::Lock() {
-    GUID caller;
-    if (CoGetCurrentLogicalThreadId(&caller) != S_OK)
-        throw CTextException(u"::CoGetCurrentLogicalThreadId failed!");
-    if (TryTake(caller))
-        return;
-    const HANDLE event = m_event.GetHandle();
-    for (;;) {
-        DWORD index = 0;
-        const HRESULT result = CoWaitForMultipleHandles(0, INFINITE, {&event, 1}, &index);
-        const std::scoped_lock guard(m_section);
-        if (result != S_OK)
-            Withdraw();
-        // A waiter that gave up may have woken one too many.
-        if (m_recursion == 0)
-            return Take(caller);
-    }
-}
-
-void CLogicalThreadLock::Withdraw() {
-    --m_waiters;
-    // This caller may have been the one to be woken: another waiter must not miss its turn.
-    if (m_recursion == 0 && m_waiters > 0)
-        m_event.Set();
-    else
-        m_event.Reset();
-    throw CTextException(u"::WaitForEvent failed!");
-}
-
-void CLogicalThreadLock::Unlock() {
-    const std::scoped_lock guard(m_section);
-    if (--m_recursion != 0 || m_waiters == 0)
-        return;
-    m_owner = GUID_NULL;
-    m_event.Set();
 }
 
 namespace {

@@ -19,25 +19,6 @@ private:
 
 namespace Threading {
 
-class ILockable {
-public:
-    virtual ~ILockable() = default;
-    virtual void Lock() = 0;
-    virtual void Unlock() = 0;
-};
-
-// Holds a lock for one scope; null holds nothing.
-class CScopedLock {
-public:
-    explicit CScopedLock(ILockable* lock);
-    virtual ~CScopedLock();
-    CScopedLock(const CScopedLock&) = delete;
-    CScopedLock& operator=(const CScopedLock&) = delete;
-
-private:
-    ILockable* m_lock;
-};
-
 // The owner calls Close.
 class CEvent {
 public:
@@ -60,26 +41,6 @@ public:
 
 private:
     HANDLE m_handle = nullptr;
-};
-
-// Re-entrant for a chain of COM calls, whatever threads it passes through.
-class CLogicalThreadLock : public ILockable {
-public:
-    CLogicalThreadLock();
-    ~CLogicalThreadLock() override;
-    void Lock() override;
-    void Unlock() override;
-
-private:
-    bool TryTake(const GUID& caller);
-    void Take(const GUID& caller);
-    [[noreturn]] void Withdraw();
-
-    CRITICAL_SECTION m_section;
-    CEvent m_event;
-    GUID m_owner;
-    std::int32_t m_waiters = 0;
-    std::int32_t m_recursion = 0;
 };
 
 class CThreadHandle {

@@ -19,6 +19,9 @@ public:
 
 // One id for a chain of calls across threads: it travels with each call and is the caller's while it runs.
 HRESULT CoGetCurrentLogicalThreadId(GUID* id);
+// Whether the calling thread is inside a call of that chain, also when it has begun to serve others since.
+// The call cannot return before the caller does.
+bool IsInLogicalThread(const GUID& id);
 
 // Waits for one of the handles (flags 0) while incoming calls are served.
 HRESULT CoWaitForMultipleHandles(DWORD flags, DWORD milliseconds, std::span<const HANDLE> handles,

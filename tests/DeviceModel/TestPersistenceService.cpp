@@ -2,6 +2,7 @@
 
 #include <regex>
 
+#include "foundation/CatchLadder.h"
 #include "foundation/LanguageSupport.h"
 #include "tests/support/TransferFixture.h"
 
@@ -27,7 +28,12 @@ protected:
         return texts;
     }
 
-    CPersistenceService persistence{model.services, model.parameters, model.notification};
+    // What the user is told.
+    static _bstr_t GetError(const std::function<void()>& body) {
+        return CatchFailure("PersistenceTest", body).GetMessage();
+    }
+
+    CPersistenceService persistence{model.parameters};
 };
 
 TEST_F(PersistenceTest, StoredValuesReturnInAnotherModel) {
@@ -39,7 +45,7 @@ TEST_F(PersistenceTest, StoredValuesReturnInAnotherModel) {
 
     TestDeviceModel second;
     Edit(second.Offline(POSITION), u"7");
-    CPersistenceService reader(second.services, second.parameters, second.notification);
+    CPersistenceService reader(second.parameters);
     reader.ReadFromXML(stored);
     EXPECT_EQ(GetTexts(second), GetTexts(model));
     EXPECT_NE(GetTexts(second), GetTexts(*std::make_unique<TestDeviceModel>()));
@@ -47,7 +53,6 @@ TEST_F(PersistenceTest, StoredValuesReturnInAnotherModel) {
     EXPECT_FALSE(reader.IsModified());
     for (CVirtualMemory* const dataSet : {&second.offline, &second.online})
         EXPECT_TRUE(dataSet->GetModifiedParameters().empty());
-    EXPECT_TRUE(second.notification.TakeErrors().empty());
 }
 
 class PositionCopier : public CUpdaterBase {
@@ -96,8 +101,7 @@ TEST_F(PersistenceTest, DataThatDoNotFitChangeNothing) {
     for (const auto& each : cases) {
         const std::string text = std::regex_replace(good, std::regex(each.part), each.replacement);
         ASSERT_NE(text, good) << each.part;
-        EXPECT_THROW(persistence.ReadFromXML(_bstr_t::FromUtf8(text)), CBaseException) << each.replacement;
-        EXPECT_EQ(model.notification.TakeErrors(), std::vector{Translate(each.error).ToUtf8()})
+        EXPECT_EQ(GetError([&] { persistence.ReadFromXML(_bstr_t::FromUtf8(text)); }), Translate(each.error))
             << each.replacement;
         EXPECT_EQ(GetTexts(model), texts) << each.replacement;
     }
@@ -143,9 +147,8 @@ TEST_F(PersistenceTest, KeepsTheTextsOfOtherObjects) {
     EXPECT_EQ(first.value, u"<a b='\"'/>");
 
     persistence.RegisterAdditionalData(second, u"no name");
-    EXPECT_THROW(persistence.WriteToXML(), CBaseException);
-    EXPECT_EQ(model.notification.TakeErrors(),
-              std::vector{Translate(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA").ToUtf8()});
+    EXPECT_EQ(GetError([&] { persistence.WriteToXML(); }),
+              Translate(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA"));
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "tests/support/FaultyStream.h"
 #include "tests/support/FrameFixture.h"
 #include "tests/support/StoredBytes.h"
+#include "tests/support/TestControl.h"
 
 namespace {
 
@@ -26,6 +27,7 @@ public:
         return type.GetVerInfo_Name() == u"Actuator";
     }
     void Callback_Initialize(CDeviceType&) override {
+        ++starts;
         GetPersistenceManager().RegisterPersistenceObject(first);
         GetPersistenceManager().RegisterPersistenceObject(second);
     }
@@ -37,6 +39,7 @@ public:
     StoredText first;
     StoredText second;
     std::string events;
+    int starts = 0;
 };
 
 const _bstr_t user =
@@ -180,6 +183,18 @@ TEST_F(DataSet, IsRefusedWholeWhenItIsDamaged) {
     EXPECT_EQ(dtm.GetState(), DTMState::ExistingCreated);
 }
 
+// The device has been started by then.
+TEST_F(DataSet, CanBeLoadedAfterADamagedOne) {
+    const std::string good = DataSetHeader(4, 2) + Text(deviceType) + Number(3) + Number(1) + items + two;
+    EXPECT_EQ(Load(good.substr(0, good.size() - 1)), E_FAIL);
+    EXPECT_EQ(Load(good), S_OK);
+    EXPECT_EQ(dtm._IsDirty(), S_FALSE);
+    EXPECT_EQ(dtm.starts, 1);
+    EnterFrame();
+    Configure();
+    EXPECT_EQ(Save(), good);
+}
+
 TEST_F(DataSet, NeedsADeviceThatTheDtmServesAndALivingDtm) {
     const std::string other = std::string(deviceType).replace(deviceType.find("Actuator"), 8, "Pump");
     EXPECT_EQ(Load(Text(other) + two), E_FAIL);
@@ -218,6 +233,35 @@ TEST_F(DataSet, IsLockedInTheFrameOnce) {
     EXPECT_EQ(dtm._IsDirty(), S_FALSE);
     const Texts refusal{"Cannot lock DTM dataset: ", "Could not lock dataset: "};
     EXPECT_EQ(TakeProblems(), (Texts{refusal[0], refusal[1], refusal[0], refusal[1]}));
+}
+
+// Transfers and pages share one lock of the frame.
+TEST_F(DataSet, PagesGiveBackOnlyWhatTheyGot) {
+    Create();
+    Save();
+    const auto open = [&](const OLECHAR* id) {
+        return Call(&CDTMBase::_RegisterActiveXControl, _bstr_t(u"Page"), _bstr_t(id), nullptr, true).value;
+    };
+    const auto close = [&](const OLECHAR* id) {
+        EXPECT_TRUE(Call(&CDTMBase::_UnregisterActiveXControl, _bstr_t(id), true).value);
+    };
+    frame.Refuse("IFdtContainer::LockDataSet");
+    EXPECT_FALSE(open(u"refused"));
+    frame.On("IFdtContainer::LockDataSet", [](FrameCall&) {});
+    {
+        const CDataSetLock transfer(dtm.GetPersistenceManager());
+        EXPECT_TRUE(open(u"second"));
+        TakeCalls();
+        close(u"refused");
+        EXPECT_TRUE(Unlock());
+        EXPECT_TRUE(Unlock());
+        close(u"second");
+        EXPECT_TRUE(dtm.GetPersistenceManager().HoldsLock());
+    }
+    EXPECT_FALSE(dtm.GetPersistenceManager().HoldsLock());
+    EXPECT_TRUE(open(u"second"));
+    close(u"second");
+    EXPECT_FALSE(dtm.GetPersistenceManager().HoldsLock());
 }
 
 // The frame gets its lock back once it has what changed.
@@ -293,6 +337,52 @@ TEST_F(DataSet, IsNotLostSilentlyWhenTheDtmGoes) {
     frame.Refuse("IFdtContainer::LockDataSet");
     EXPECT_TRUE(Call(&CDTMBase::_PrepareToRelease).value);
     EXPECT_EQ(TakeCalls(), (Texts{"LockDataSet", "OnErrorMessage", "OnPreparedToRelease"}));
+}
+
+// Frames handle messages while they ask a server or the user about the lock.
+class DataSetLockThreads : public DataSet {
+protected:
+    DataSetLockThreads() {
+        Create();
+        Save();
+        frame.TakeCalls();
+    }
+    // Begins on another thread of the DTM, and is waited for after the test.
+    HANDLE LockElsewhere() {
+        return CreateThread(
+            [this] {
+                const ComScope com;
+                isWaiting = true;
+                isLocked = dtm.GetPersistenceManager().LockDataSet();
+                return 0;
+            },
+            nullptr);
+    }
+    std::atomic<bool> isWaiting = false, isLocked = false;
+};
+
+TEST_F(DataSetLockThreads, TheFrameIsAskedOnceAndOthersWaitForItsAnswer) {
+    HANDLE other = nullptr;
+    frame.On("IFdtContainer::LockDataSet", [&](FrameCall&) {
+        EXPECT_FALSE(Lock()) << "its answer is what the frame is still looking for";
+        other = LockElsewhere();
+        EXPECT_TRUE(Await([&] { return isWaiting.load(); }));
+        EXPECT_FALSE(Threading::WaitForHandle(other, 20));
+    });
+    EXPECT_TRUE(Lock());
+    EXPECT_TRUE(Threading::WaitForHandle(other, INFINITE));
+    CloseHandle(other);
+    EXPECT_TRUE(isLocked);
+    EXPECT_TRUE(Unlock());
+    EXPECT_EQ(TakeCalls(), Texts{"LockDataSet"});
+
+    frame.On("IFdtContainer::UnlockDataSet", [&](FrameCall&) {
+        EXPECT_FALSE(dtm.GetPersistenceManager().HoldsLock());
+        EXPECT_FALSE(Lock());
+        EXPECT_TRUE(Unlock());
+    });
+    dtm.GetPersistenceManager().UnlockDataSet();
+    EXPECT_EQ(TakeCalls(), Texts{"UnlockDataSet"});
 }
 
 // The frame saves as soon as it is asked to, on its own thread, whichever thread of the DTM asks.

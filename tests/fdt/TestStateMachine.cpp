@@ -57,7 +57,9 @@ TEST(StateMachine, KnowsWhatIsAllowedInEachState) {
     const Case cases[] = {
         {DTMCondition::IPersistInitNew, u"IPersistXXX::InitNew", {Up, Zombie}},
         {DTMCondition::IDtmConfig, u"IDtm::Config", {Running}},
-        {DTMCondition::IDtmPrepareToRelease, u"IDtm::PrepareToRelease", {NewEnabled, Configured, Destroyed}},
+        {DTMCondition::IDtmPrepareToRelease,
+         u"IDtm::PrepareToRelease",
+         {NewEnabled, Running, Configured, Destroyed}},
         {DTMCondition::IDtmOnlineParameter, u"IDtmOnlineParameter", {Online, GoingOnline, CommunicationSet}},
         {DTMCondition::IFdtCommunicationAbort, u"IFdtCommunication::Abort", withCommunication},
         {DTMCondition::IDtmSingleDeviceDataAccessCancelRequest, u"IDtmSingleDeviceDataAccess::CancelRequest",

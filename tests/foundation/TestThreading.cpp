@@ -13,12 +13,6 @@
 
 namespace {
 
-GUID LogicalThread() {
-    GUID id;
-    EXPECT_EQ(S_OK, CoGetCurrentLogicalThreadId(&id));
-    return id;
-}
-
 HANDLE Start(std::function<void()> body) {
     return CreateThread(
         [body = std::move(body)] {
@@ -27,98 +21,6 @@ HANDLE Start(std::function<void()> body) {
             return 0u;
         },
         nullptr);
-}
-
-// Three threads with one object each, which calls the next thread's object until the level is 0. The first is
-// the test's own thread, as the frame's thread is.
-class LogicalLockThreads : public testing::Test {
-protected:
-    LogicalLockThreads() {
-        Host(0);
-        m_worker.Run([this] { Host(1); });
-        m_third.Run([this] { Host(2); });
-    }
-    ~LogicalLockThreads() override {
-        for (const DWORD cookie : m_cookies)
-            GetGIT().RevokeInterface(cookie);
-    }
-
-    HRESULT CallNext(std::size_t from, LONG level) {
-        return GetGIT().GetInterfaceFromGlobal<IRelay>(m_cookies[(from + 1) % 3])->Visit(level);
-    }
-
-    const ComScope m_com;
-    ComThread m_worker;
-    ComThread m_third;
-    Threading::CLogicalThreadLock m_lock;
-    std::function<void()> m_atLevel0 = [] {};
-    // Only touched with the lock held, whatever thread it is.
-    GUID m_caller;
-    int m_visits = 0;
-
-private:
-    void Host(std::size_t place) {
-        const auto relay = Relay::Create([this, place](LONG level) {
-            const Threading::CScopedLock guard(&m_lock);
-            EXPECT_EQ(m_caller, LogicalThread());
-            ++m_visits;
-            if (level == 0) {
-                m_atLevel0();
-                return S_OK;
-            }
-            const HRESULT result = CallNext(place, level - 1);
-            EXPECT_EQ(m_caller, LogicalThread()) << "restored after the call";
-            return result;
-        });
-        m_cookies[place] = GetGIT().RegisterInterface(relay.Get(), IRelay::iid);
-    }
-
-    std::array<DWORD, 3> m_cookies{};
-};
-
-TEST_F(LogicalLockThreads, ReentersAlongTheCallAndThenServesTheWaiter) {
-    m_caller = LogicalThread();
-    std::atomic<bool> isInside = false;
-    HANDLE waiter = nullptr;
-    const HandleOwner started(CreateEventW(true, false));
-    m_atLevel0 = [&] {
-        waiter = Start([&] {
-            SetEvent(started.Get());
-            const Threading::CScopedLock guard(&m_lock);
-            isInside = true;
-        });
-        WaitForSingleObject(started.Get(), INFINITE);
-    };
-    {
-        const Threading::CScopedLock guard(&m_lock);
-        // Worker, third, frame, worker.
-        EXPECT_EQ(S_OK, CallNext(0, 3));
-        EXPECT_EQ(WAIT_TIMEOUT, WaitForSingleObject(waiter, 10));
-        EXPECT_FALSE(isInside);
-    }
-    EXPECT_EQ(4, m_visits);
-    EXPECT_EQ(WAIT_OBJECT_0, WaitForSingleObject(waiter, INFINITE));
-    EXPECT_TRUE(isInside);
-    CloseHandle(waiter);
-    m_worker.Run([this] { EXPECT_NE(m_caller, LogicalThread()); });
-}
-
-TEST_F(LogicalLockThreads, ManyChainsOfCallsExcludeEachOther) {
-    constexpr int rounds = 20;
-    std::vector<HANDLE> starters;
-    for (std::size_t from = 0; from < 3; ++from) {
-        starters.push_back(Start([&, from] {
-            for (int round = 0; round < rounds; ++round) {
-                const Threading::CScopedLock guard(&m_lock);
-                m_caller = LogicalThread();
-                EXPECT_EQ(S_OK, CallNext(from, 3));
-            }
-        }));
-    }
-    EXPECT_EQ(WAIT_OBJECT_0, Threading::WaitWithMessageLoop(starters, true, INFINITE));
-    for (const HANDLE starter : starters)
-        CloseHandle(starter);
-    EXPECT_EQ(3 * rounds * 4, m_visits);
 }
 
 TEST(LockThreads, EarlyUnlockLeavesTheSectionOnce) {

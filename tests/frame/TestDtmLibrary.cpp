@@ -246,8 +246,13 @@ TEST_F(DtmLibrary, ADeviceNeedsItsCapabilitiesFile) {
     const ServerLibrary incomplete(folder.DrivePath("Torvalink.dll"));
     incomplete.Register();
     ComPtr<IDtm> dtm = CreateInFrame();
-    frame.TakeCalls();
     EXPECT_FALSE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm)).value);
     EXPECT_FALSE(Configure(dtm, u"operator"));
+
+    std::filesystem::copy(std::filesystem::path(NativePath(GetModuleDirectory())) / "CFF",
+                          std::filesystem::path(folder.Path()) / "CFF",
+                          std::filesystem::copy_options::recursive);
+    EXPECT_TRUE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm)).value) << "the next try begins anew";
+    EXPECT_FALSE(Ask(*dtm, &IDtm::Config, _bstr_t(u"no document")).value);
     Release(dtm);
 }

@@ -81,6 +81,33 @@ TEST_F(ApartmentThreads, InterfacesTravelInBothDirections) {
     EXPECT_EQ(u"text", text.ToText());
 }
 
+// The outer call cannot go on before the inner one returns, whoever made it.
+TEST_F(ApartmentThreads, AChainOfCallsIsKnownWhereverItPasses) {
+    const auto current = [] {
+        GUID id;
+        EXPECT_EQ(S_OK, CoGetCurrentLogicalThreadId(&id));
+        return id;
+    };
+    const GUID own = current();
+    const DWORD inner = Register(Relay::Create([&](LONG) {
+        EXPECT_NE(current(), own);
+        return IsInLogicalThread(own) ? S_OK : S_FALSE;
+    }));
+    ComThread third;
+    const auto remote = Remote([&](LONG) {
+        EXPECT_EQ(current(), own);
+        HRESULT result = E_FAIL;
+        third.Run([&] {
+            EXPECT_FALSE(IsInLogicalThread(own));
+            result = Get(inner)->Visit(0);  // on the first thread, which waits for this very call
+        });
+        return result;
+    });
+    EXPECT_EQ(S_OK, remote->Visit(0));
+    m_table.RevokeInterfaceFromGlobal(inner);
+    EXPECT_TRUE(IsInLogicalThread(own));
+}
+
 TEST_F(ApartmentThreads, ErrorInformationComesBackWithTheResult) {
     const auto remote = Remote([](LONG) {
         SetThreadErrorInfo({GUID_NULL, u"source", u"why"});

@@ -1,0 +1,91 @@
+#include "fdt/FrameLock.h"
+
+#include "foundation/CatchLadder.h"
+#include "foundation/Logger.h"
+#include "platform/Apartment.h"
+
+namespace {
+
+// The call may also wait for this thread in a way that nobody can see, such as a frame that ends the DTM's
+// work before it answers.
+constexpr DWORD LONGEST_WAIT = 10000;
+
+}  // namespace
+
+CFrameLock::CFrameLock(IContainerServices& frame, IDTMNotification& notification)
+    : m_frame(frame), m_notification(notification) {
+    m_answered.Create(true, true);
+}
+
+CFrameLock::~CFrameLock() {
+    const CLocation here("CFrameLock::~CFrameLock");
+    if (m_isHeld)
+        GiveBack(here, [&] { GetLogger().Log(LOG_LEVEL_ERROR, {}, here, u"Missing UnlockDataSet!", {}); });
+    m_answered.Close();
+}
+
+bool CFrameLock::Take() {
+    std::unique_lock guard(m_lock);
+    if (!AwaitAnswer(guard))
+        return false;
+    if (!m_isHeld)
+        m_isHeld = Ask(guard, &IContainerServices::LockDataSet);
+    m_levels += m_isHeld;
+    return m_isHeld;
+}
+
+bool CFrameLock::GiveUp() {
+    const std::scoped_lock guard(m_lock);
+    return m_levels != 0 && --m_levels == 0;
+}
+
+void CFrameLock::Return() {
+    std::unique_lock guard(m_lock);
+    if (m_levels != 0 || !std::exchange(m_isHeld, false))
+        return;
+    if (Ask(guard, &IContainerServices::UnlockDataSet))
+        return;
+    guard.unlock();
+    m_notification.SignalError(
+        CBaseException(CLocation("CFrameLock::Return"), ERROR_DATASET_CANNOT_BE_UNLOCKED).GetMessage());
+}
+
+void CFrameLock::ReturnAllLevels() {
+    {
+        const std::scoped_lock guard(m_lock);
+        m_levels = 0;
+    }
+    Return();
+}
+
+bool CFrameLock::IsHeld() {
+    const std::scoped_lock guard(m_lock);
+    return m_isHeld && !m_isLockedExternally;
+}
+
+// False when the answer cannot come before the caller has left.
+bool CFrameLock::AwaitAnswer(std::unique_lock<std::mutex>& guard) {
+    while (m_asker) {
+        if (IsInLogicalThread(*m_asker))
+            return false;
+        guard.unlock();
+        const HANDLE answered = m_answered.GetHandle();
+        DWORD index = 0;
+        const HRESULT result = CoWaitForMultipleHandles(0, LONGEST_WAIT, {&answered, 1}, &index);
+        guard.lock();
+        if (result != S_OK)
+            return false;
+    }
+    return true;
+}
+
+bool CFrameLock::Ask(std::unique_lock<std::mutex>& guard, Question question) {
+    CoGetCurrentLogicalThreadId(&m_asker.emplace());
+    m_answered.Reset();
+    guard.unlock();
+    const bool answer = LogFailure("CFrameLock::Ask", {}, false, [&] { return (m_frame.*question)(); });
+    guard.lock();
+    m_asker.reset();
+    m_answered.Set();
+    return answer;
+}
