@@ -80,7 +80,9 @@ public:
         : CNumericParameter(memory, id, name, GetNumericType(Code)) {}
 };
 
-// Keeps its last entered value, for the time when a marker stands in its place.
+inline constexpr std::uint8_t NO_LIMIT = 101;
+
+// Keeps its last entered value, for the time when the marker for no limit stands in its place.
 class CUInt8Parameter : public CTypedNumericParameter<TYPE_UINT8> {
 public:
     using CTypedNumericParameter::CTypedNumericParameter;
@@ -88,7 +90,7 @@ public:
     bool SetFromEngineeringValue(const _bstr_t& text, _bstr_t& error) override;
     // The marker itself is ignored.
     void SetPreviousValue(std::uint8_t value) {
-        if (value != BREAKOUT_TORQUE_NO_LIMIT)
+        if (value != NO_LIMIT)
             m_previousValue = value;
     }
     std::uint8_t GetPreviousValue() const { return m_previousValue; }

@@ -5,10 +5,6 @@
 
 // Identifiers are opaque keys: nothing derives a block or an index from them.
 inline constexpr std::uint32_t PARAMETER_WITHOUT_ADDRESS = 0xFFFFFFFF;  // created inside a method
-// The torque limit and the checkbox that removes it follow each other through their updaters.
-inline constexpr std::uint32_t PARAMETER_BREAKOUT_TORQUE = 0x114C000;
-inline constexpr std::uint32_t PARAMETER_NO_LIMIT_CHECKBOX = 0x40;
-inline constexpr std::uint8_t BREAKOUT_TORQUE_NO_LIMIT = 101;
 
 // Whether the parameter exists in the DTM alone.
 constexpr bool IsDtmOnlyParameter(std::uint32_t id) {

@@ -34,6 +34,10 @@ public:
     virtual bool OnValueChanged();
     bool OnValueReceived();
 
+    // It and another parameter set each other: telling pages of it would make them ask for both without end.
+    bool IsMutual() const { return m_isMutual; }
+    void SetMutual(bool mutual) { m_isMutual = mutual; }
+
     std::int32_t GetHandling() const { return m_handling; }
     bool IsReadable() const { return m_handling == HANDLING_READ || m_handling == HANDLING_READ_WRITE; }
     bool IsWritable() const {
@@ -112,6 +116,7 @@ private:
     std::atomic<bool> m_isUpToDate = true;
     std::atomic<ValueState> m_valueState = VALUE_INITIAL;
     bool m_hasOpenBreakoutSetting = false;
+    bool m_isMutual = false;
     _bstr_t m_unit;
     CPrimitiveParameter* m_unitParameter = nullptr;
     std::vector<CPrimitiveParameter*> m_relatedParameters;

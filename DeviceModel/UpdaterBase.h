@@ -18,6 +18,9 @@ public:
     virtual void UpdateOnChange() { Update(); }   // after a typed setter or an edit
     virtual void UpdateOnReceive() { Update(); }  // after a value from the device
     virtual void Update() {}
+    // Before any updater runs for many values that were replaced at once: what updaters keep of former values
+    // is out of date.
+    virtual void OnValuesReplaced() {}
     // Only the updaters of the offline data set get one.
     void SetContext(IMenuBuilder* context) { m_context = context; }
 

@@ -30,7 +30,8 @@ void CValueWrapper::SetRawData(std::span<const std::uint8_t> bytes, std::uint16_
     if (bytes.size() < m_size)
         throw std::range_error("Too few bytes for the value");
     CAutoLock lock(&m_memory.GetLock());
-    m_memory.GetBuffer(WORKING_COPY)->WriteBytes(bytes.first(m_size), m_offset);
+    if (EqualsWorkingCopy())
+        m_memory.GetBuffer(WORKING_COPY)->WriteBytes(bytes.first(m_size), m_offset);
     m_memory.GetBuffer(VALUE_BUFFER)->WriteBytes(bytes.first(m_size), m_offset);
 }
 

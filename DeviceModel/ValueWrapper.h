@@ -37,7 +37,8 @@ public:
 
     // The bytes in the value buffer.
     virtual std::vector<std::uint8_t> GetRawData(std::uint16_t element = WHOLE_VALUE) const;
-    // Into both buffers, without notice. The span holds at least the size of the value.
+    // What the device sent, without notice. An edit stays in the working copy: somebody may be about to write
+    // it. The span holds at least the size of the value.
     virtual void SetRawData(std::span<const std::uint8_t> bytes, std::uint16_t element = WHOLE_VALUE);
 
     virtual _bstr_t GetValueAsText() const;

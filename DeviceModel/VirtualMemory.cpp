@@ -2,9 +2,8 @@
 
 #include <stdexcept>
 
-#include "DeviceModel/BitEnumParameter.h"
 #include "DeviceModel/IParameters.h"
-#include "DeviceModel/NumericParameter.h"
+#include "DeviceModel/PrimitiveParameter.h"
 #include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
@@ -86,10 +85,7 @@ CLockedBuffer CVirtualMemory::GetBuffer(BufferKind which) {
 
 void CVirtualMemory::ValueChanged(std::uint32_t id) {
     const auto parameter = dynamic_cast<CPrimitiveParameter*>(GetParameter(id));
-    if (parameter == nullptr || !parameter->OnValueChanged())
-        return;
-    // These two set each other; a notice would make open pages ask for both without end.
-    if (id != PARAMETER_BREAKOUT_TORQUE && id != PARAMETER_NO_LIMIT_CHECKBOX)
+    if (parameter != nullptr && parameter->OnValueChanged() && !parameter->IsMutual())
         NotifyParameterChanged(UI_EVENT_PARAMETER_MODIFIED, id);
 }
 
@@ -105,27 +101,13 @@ void CVirtualMemory::StoreRawValue(std::uint32_t id, std::span<const std::uint8_
     CPrimitiveParameter& parameter = GetPrimitiveParameter(id);
     const std::vector<std::uint8_t> former = parameter.GetRawValue();
     const bool changed = !std::ranges::equal(former, bytes.first(std::min(bytes.size(), former.size())));
-    SetRawValue(parameter, bytes);
+    parameter.SetRawValue(bytes);
     parameter.SetTimeStamp(GetCurrentTimeStamp());
     NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, id);
     if (!changed)
         return;
     for (const CPrimitiveParameter* dependent : parameter.GetRelatedParameters())
         NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, dependent->GetId());
-}
-
-// Somebody may be about to write an edit, and would then write the device's own value and take it for the new
-// one.
-void CVirtualMemory::SetRawValue(CPrimitiveParameter& parameter, std::span<const std::uint8_t> bytes) {
-    CAutoLock lock(&GetLock());
-    CValueWrapper& value = parameter.GetValueWrapper();
-    const bool isEdited = !value.EqualsWorkingCopy();
-    const std::vector<std::uint8_t> edit = value.GetEdit();
-    parameter.SetRawValue(bytes);
-    if (!isEdited)
-        return;
-    value.RestoreEdit(edit);
-    parameter.OnValueChanged();
 }
 
 template <class Accept>
@@ -188,8 +170,12 @@ void CVirtualMemory::SetUpdaterContext(IMenuBuilder* context) {
 }
 
 void CVirtualMemory::RunAllUpdaters(UpdaterPass pass) {
-    FollowBreakoutTorque();
-    for (const CPrimitiveParameter* parameter : GetParametersWithUpdaters()) {
+    const std::vector<CPrimitiveParameter*> parameters = GetParametersWithUpdaters();
+    for (const CPrimitiveParameter* parameter : parameters) {
+        for (const auto& updater : parameter->GetUpdaters())
+            updater->OnValuesReplaced();
+    }
+    for (const CPrimitiveParameter* parameter : parameters) {
         for (const auto& updater : parameter->GetUpdaters())
             pass == UPDATERS_ON_CHANGE ? updater->UpdateOnChange() : updater->UpdateOnReceive();
     }
@@ -223,22 +209,6 @@ bool CVirtualMemory::DiscardWorkingCopy() {
     }
     RunAllUpdaters(UPDATERS_ON_CHANGE);
     return true;
-}
-
-// The checkbox's updater puts the previous torque back, or removes the limit. Many values may have changed at
-// once: without this it would replace the new torque.
-void CVirtualMemory::FollowBreakoutTorque() {
-    const auto torque = dynamic_cast<CUInt8Parameter*>(FindParameter(PARAMETER_BREAKOUT_TORQUE));
-    if (torque == nullptr)
-        return;
-    const std::uint8_t value = torque->GetValueWrapper().GetUInt8();
-    torque->SetPreviousValue(value);
-    const auto checkbox = dynamic_cast<CBitEnumParameter*>(FindParameter(PARAMETER_NO_LIMIT_CHECKBOX));
-    if (checkbox == nullptr)
-        return;
-    checkbox->GetValueWrapper().SetUInt32(value == BREAKOUT_TORQUE_NO_LIMIT);
-    if (torque->GetValueWrapper().EqualsWorkingCopy())
-        checkbox->GetValueWrapper().CopyWorkingCopyToValues();  // nobody's edit
 }
 
 bool CVirtualMemory::HasUnappliedChanges() {

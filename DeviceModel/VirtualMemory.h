@@ -69,8 +69,6 @@ private:
     std::vector<CPrimitiveParameter*> SelectPrimitiveParameters(Accept accept) const;
     std::vector<CPrimitiveParameter*> GetParametersWithUpdaters() const;
     void RequireSameLength(const CBinaryBuffer& values) const;
-    void SetRawValue(CPrimitiveParameter& parameter, std::span<const std::uint8_t> bytes);
-    void FollowBreakoutTorque();
 
     ICommonServices& m_services;
     const _bstr_t m_name;

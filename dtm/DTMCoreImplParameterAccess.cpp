@@ -1,5 +1,4 @@
 // What the DTM's own user controls ask for: what they show, single values, and device methods.
-
 #include "DeviceModel/MenuBuilder.h"
 #include "DeviceModel/PrimitiveParameter.h"
 #include "dtm/Actuator.h"

@@ -1,7 +1,7 @@
 // The names of this device's parameters.
 #pragma once
 
-#include "DeviceModel/ParameterTypes.h"
+#include <cstdint>
 
 enum ParameterId : std::uint32_t {
     // Transducer block
@@ -126,11 +126,11 @@ enum ParameterId : std::uint32_t {
     TB_EMERGENCY_THERMAL_OVERLOAD = 0x1149000,
     PASSWRD = 0x114A000,
     VALVE_TAG_NO = 0x114B000,
-    TB_BREAKOUT_TORQUE_SETTING = PARAMETER_BREAKOUT_TORQUE,
+    TB_BREAKOUT_TORQUE_SETTING = 0x114C000,
     TB_CLOSE_TIGHT_TORQUE_SETTING = 0x114D000,
     TB_OPENING_TORQUE_SETTING = 0x114E000,
     TB_CLOSING_TORQUE_SETTING = 0x114F000,
-    NO_LIMIT_CHECKBOX = PARAMETER_NO_LIMIT_CHECKBOX,
+    NO_LIMIT_CHECKBOX = 0x40,
     TB_EXT_GEAR_RATIO = 0x1150000,
     TB_STROKE = 0x1151000,
     SOFTWARE_VER = 0x1152000,

@@ -182,6 +182,7 @@ void Describe(CPrimitiveParameter& parameter, const ParameterRow& row) {
     parameter.SetVisible((row.traits & HIDDEN) == 0);
     parameter.SetIsDeviceParameter((row.traits & DTM_ONLY) == 0);
     parameter.SetIsUserPasswordParameter((row.traits & USER_PASSWORD) != 0);
+    parameter.SetMutual((row.traits & MUTUAL) != 0);
     parameter.SetOpenBreakoutSetting((row.traits & OPEN_BREAKOUT) != 0);
 }
 

@@ -183,6 +183,7 @@ enum ParameterTraits : std::uint32_t {
     USER_PASSWORD = 32,
     OPEN_BREAKOUT = 64,  // written even while it is only readable
     KEEPS_ZERO = 128,    // the initial value is for a reset only
+    MUTUAL = 256,        // it and another parameter set each other
 };
 
 struct ParameterRow {

@@ -102,11 +102,11 @@ void CUpdater_NE_107::Update() {
 namespace {
 
 CUInt8Parameter& GetBreakoutTorque(IVirtualMemory& memory) {
-    return dynamic_cast<CUInt8Parameter&>(memory.GetPrimitiveParameter(PARAMETER_BREAKOUT_TORQUE));
+    return dynamic_cast<CUInt8Parameter&>(memory.GetPrimitiveParameter(TB_BREAKOUT_TORQUE_SETTING));
 }
 
 CValueWrapper& GetCheckbox(IVirtualMemory& memory) {
-    return memory.GetPrimitiveParameter(PARAMETER_NO_LIMIT_CHECKBOX).GetValueWrapper();
+    return memory.GetPrimitiveParameter(NO_LIMIT_CHECKBOX).GetValueWrapper();
 }
 
 void RestoreTorque(CUInt8Parameter& torque) {
@@ -127,12 +127,19 @@ void CUpdater_No_Limit_Checkbox::ApplyCheckbox(bool restoresTorque) {
     const bool hasNoLimit = GetCheckbox(m_memory).GetUInt32() != 0;
     torque.SetHandling(hasNoLimit ? HANDLING_READ : HANDLING_READ_WRITE);
     if (hasNoLimit)
-        torque.GetValueWrapper().SetUInt8(BREAKOUT_TORQUE_NO_LIMIT);
+        torque.GetValueWrapper().SetUInt8(NO_LIMIT);
     else if (restoresTorque)
         RestoreTorque(torque);
 }
 
 void CUpdater_Open_Breakout_Setting::UpdateOnReceive() {
+    CAutoLock lock(&m_memory.GetLock());
+    OnValuesReplaced();
+    CUInt8Parameter& torque = GetBreakoutTorque(m_memory);
+    torque.SetPreviousValue(torque.GetRawValue().front());  // not the edit that may stand before it
+}
+
+void CUpdater_Open_Breakout_Setting::OnValuesReplaced() {
     CAutoLock lock(&m_memory.GetLock());
     CUInt8Parameter& torque = GetBreakoutTorque(m_memory);
     torque.SetPreviousValue(torque.GetValueWrapper().GetUInt8());
@@ -152,5 +159,5 @@ void CUpdater_Open_Breakout_Setting::Update() {
     // Clearing the checkbox puts the kept torque back, which must be the new one.
     if (checkbox.GetUInt32() != 0)
         torque.SetPreviousValue(value);
-    checkbox.SetUInt8(value == BREAKOUT_TORQUE_NO_LIMIT);
+    checkbox.SetUInt8(value == NO_LIMIT);
 }

@@ -49,7 +49,9 @@ class CUpdater_Open_Breakout_Setting : public CUpdaterBase {
 public:
     CUpdater_Open_Breakout_Setting(std::uint32_t, IVirtualMemory& memory, IOperations* operations)
         : CUpdaterBase(memory, operations) {}
-    void UpdateOnReceive() override;  // also keeps the torque for the time after the checkbox
+    // These two also keep the torque for the time after the checkbox.
+    void UpdateOnReceive() override;
+    void OnValuesReplaced() override;
     void Update() override;
 
 private:

@@ -155,7 +155,7 @@ TEST_F(NumericParameter, MarkerDoesNotReplaceThePreviousValue) {
     auto& parameter = dynamic_cast<CUInt8Parameter&>(Create(TYPE_UINT8));
     for (const OLECHAR* text : {u"7", u"101"})
         EnterText(parameter, text, nullptr);
-    EXPECT_EQ(parameter.GetValueWrapper().GetUInt8(), BREAKOUT_TORQUE_NO_LIMIT);
+    EXPECT_EQ(parameter.GetValueWrapper().GetUInt8(), NO_LIMIT);
     EXPECT_EQ(parameter.GetPreviousValue(), 7);
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "DeviceModel/BitEnumParameter.h"
+#include <thread>
+
 #include "DeviceModel/NumericParameter.h"
 #include "DeviceModel/Parameters.h"
 #include "DeviceModel/VirtualMemory.h"
@@ -24,33 +25,19 @@ private:
     const std::uint32_t m_target;
 };
 
-// The torque limit and its checkbox as the device's own updaters link them.
-class CheckboxUpdater : public CUpdaterBase {
+class LockUpdater : public CUpdaterBase {
 public:
-    explicit CheckboxUpdater(IVirtualMemory& memory) : CUpdaterBase(memory, nullptr) {}
-    void UpdateOnChange() override { Set(GetTorque().GetPreviousValue()); }
-    void UpdateOnReceive() override { Set(GetTorque().GetValueWrapper().GetUInt8()); }
+    LockUpdater(IVirtualMemory& memory, bool& isFree) : CUpdaterBase(memory, nullptr), m_isFree(isFree) {}
+    void Update() override {
+        std::thread([this] {
+            m_isFree = m_memory.GetLock().try_lock();
+            if (m_isFree)
+                m_memory.GetLock().unlock();
+        }).join();
+    }
 
 private:
-    CUInt8Parameter& GetTorque() const {
-        return dynamic_cast<CUInt8Parameter&>(m_memory.GetPrimitiveParameter(PARAMETER_BREAKOUT_TORQUE));
-    }
-    void Set(std::uint8_t limit) const {
-        const CPrimitiveParameter& checkbox = m_memory.GetPrimitiveParameter(PARAMETER_NO_LIMIT_CHECKBOX);
-        const bool hasNoLimit = checkbox.GetValueWrapper().GetUInt8() != 0;
-        GetTorque().GetValueWrapper().SetUInt8(hasNoLimit ? BREAKOUT_TORQUE_NO_LIMIT : limit);
-    }
-};
-
-class TorqueUpdater : public CUpdaterBase {
-public:
-    explicit TorqueUpdater(IVirtualMemory& memory) : CUpdaterBase(memory, nullptr) {}
-    void Update() override {
-        const CPrimitiveParameter& torque = m_memory.GetPrimitiveParameter(PARAMETER_BREAKOUT_TORQUE);
-        m_memory.GetPrimitiveParameter(PARAMETER_NO_LIMIT_CHECKBOX)
-            .GetValueWrapper()
-            .SetUInt8(torque.GetValueWrapper().GetUInt8() == BREAKOUT_TORQUE_NO_LIMIT);
-    }
+    bool& m_isFree;
 };
 
 using Notices = std::vector<std::string>;
@@ -155,47 +142,32 @@ TEST_F(VirtualMemory, TellsPagesWhatChanged) {
 }
 
 TEST_F(VirtualMemory, UpdatersFollowEditsAndDiscards) {
-    CUInt8Parameter& torque = Add(PARAMETER_BREAKOUT_TORQUE);
+    CUInt8Parameter& limit = Add(9);
+    limit.SetMutual(true);
     Add(5).AddUpdater(std::make_unique<CopyUpdater>(m_memory, 5, 7));
     Add(7);
-    torque.AddUpdater(std::make_unique<CopyUpdater>(m_memory, PARAMETER_BREAKOUT_TORQUE, 5));
-    torque.SetUpdateOrder(1);
-    Receive(PARAMETER_BREAKOUT_TORQUE, 80);
+    limit.AddUpdater(std::make_unique<CopyUpdater>(m_memory, 9, 5));
+    limit.SetUpdateOrder(1);
+    Receive(9, 80);
     m_memory.CreateWorkingCopy();
-    EXPECT_EQ(m_memory.GetUpdatedParameters(), (Ids{5, PARAMETER_BREAKOUT_TORQUE}));
+    EXPECT_EQ(m_memory.GetUpdatedParameters(), (Ids{5, 9}));
     m_notices.Take();
 
-    Value(PARAMETER_BREAKOUT_TORQUE).SetUInt8(BREAKOUT_TORQUE_NO_LIMIT);
-    EXPECT_EQ(Value(7).GetUInt8(), BREAKOUT_TORQUE_NO_LIMIT);
-    EXPECT_EQ(m_notices.Take(), (Notices{"Page 2100 5"})) << "neither the torque nor a value without hooks";
+    Value(9).SetUInt8(101);
+    EXPECT_EQ(Value(7).GetUInt8(), 101);
+    EXPECT_EQ(m_notices.Take(), (Notices{"Page 2100 5"})) << "neither a mutual value nor one without hooks";
 
     EXPECT_TRUE(m_memory.DiscardWorkingCopy());
     EXPECT_EQ(Value(7).GetUInt8(), 80);
-    EXPECT_EQ(torque.GetPreviousValue(), 80);
 }
 
-TEST_F(VirtualMemory, NewValuesKeepTheirTorqueLimit) {
-    auto box = std::make_unique<CBitEnum8Parameter>(m_memory, PARAMETER_NO_LIMIT_CHECKBOX, _bstr_t());
-    box->AddUpdater(std::make_unique<CheckboxUpdater>(m_memory));
-    m_memory.AddParameter(std::move(box));
-    Add(PARAMETER_BREAKOUT_TORQUE).AddUpdater(std::make_unique<TorqueUpdater>(m_memory));
+// They may call back into somebody who waits for the lock.
+TEST_F(VirtualMemory, UpdatersOfReceivedValuesRunOutsideTheLock) {
+    bool isFree = false;
+    Add(5).AddUpdater(std::make_unique<LockUpdater>(m_memory, isFree));
     m_memory.CreateWorkingCopy();
-
-    // The checkbox, the torque, and both as they must be in the end.
-    const OLECHAR* const cases[][2] = {
-        {u"0050", u"0050"}, {u"0165", u"0165"}, {u"0032", u"0032"}, {u"0065", u"0165"}, {u"013C", u"003C"}};
-    for (const auto& [values, expected] : cases) {
-        CBinaryBuffer buffer;
-        buffer.AssignFromHexText(values);
-        for (const UpdaterPass pass : {UPDATERS_ON_CHANGE, UPDATERS_ON_RECEIVE}) {
-            m_memory.ReplaceBuffers(buffer, buffer);
-            m_memory.RunAllUpdaters(pass);
-            EXPECT_EQ(Values(WORKING_COPY), expected) << _bstr_t(values);
-        }
-        Value(PARAMETER_BREAKOUT_TORQUE).SetUInt8(70);
-        m_memory.DiscardWorkingCopy();
-        EXPECT_EQ(Values(WORKING_COPY), expected) << _bstr_t(values);
-    }
+    Receive(5, 1);
+    EXPECT_TRUE(isFree);
 }
 
 TEST_F(VirtualMemory, KeepsParametersWhoseIdentifierIsTakenOver) {

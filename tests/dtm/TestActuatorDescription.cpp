@@ -18,7 +18,7 @@
 namespace {
 
 constexpr std::uint32_t torqueId = TB_BREAKOUT_TORQUE_SETTING;
-constexpr std::uint32_t checkboxId = 0x40;
+constexpr std::uint32_t checkboxId = NO_LIMIT_CHECKBOX;
 constexpr std::uint32_t entryCodeId = PASSWRD;
 
 class ActuatorDescriptionTest : public testing::Test {
@@ -194,6 +194,32 @@ TEST_F(ActuatorDescriptionTest, CheckboxThatFollowsTheDeviceIsNoEdit) {
     memory.DiscardWorkingCopy();
     EXPECT_EQ(60u, Value(torqueId));
     expectNoEdits("refused edit discarded");
+}
+
+// A project or the end of an upload replaces all values at once.
+TEST_F(ActuatorDescriptionTest, ReplacedValuesKeepTheirTorqueLimit) {
+    struct Case {
+        std::uint8_t checkbox, torque;
+        std::uint8_t expectedCheckbox;
+    };
+    const auto replace = [this](std::uint32_t id, std::uint8_t value) {
+        Parameter(id).GetValueWrapper().SetRawData({&value, 1});
+    };
+    for (const Case& test : {Case{0, 80, 0}, {1, 101, 1}, {0, 50, 0}, {0, 101, 1}, {1, 60, 0}}) {
+        const auto expect = [&](const char* step) {
+            EXPECT_EQ(test.torque, Value(torqueId)) << step;
+            EXPECT_EQ(test.expectedCheckbox, Value(checkboxId)) << step << " " << int{test.torque};
+        };
+        for (const UpdaterPass pass : {UPDATERS_ON_CHANGE, UPDATERS_ON_RECEIVE}) {
+            replace(checkboxId, test.checkbox);
+            replace(torqueId, test.torque);
+            memory.RunAllUpdaters(pass);
+            expect("replaced");
+        }
+        Set(torqueId, 70);
+        memory.DiscardWorkingCopy();
+        expect("edit discarded");
+    }
 }
 
 TEST_F(ActuatorDescriptionTest, EntryCodeHasThreeDigits) {
