@@ -25,9 +25,8 @@ std::vector<std::uint8_t> CCommandDataBase::GetParameterRawValue(std::uint32_t i
 }
 
 void CCommandDataBase::LogParameter(const CLocation& here, CPrimitiveParameter& parameter) {
-    const _bstr_t value =
-        parameter.IsUserPasswordParameter() ? _bstr_t(u"***") : parameter.GetEngineeringValue();
-    GetLogger().Log(LOG_LEVEL_TRACE, {}, here, u"Parameter name" + parameter.GetName(), value);
+    GetLogger().Log(LOG_LEVEL_TRACE, {}, here, u"Parameter name" + parameter.GetName(),
+                    parameter.GetPublicValue());
 }
 
 void CCommandDataBase::LogConstant(const CLocation& here, const _bstr_t& message, std::uint8_t constant) {

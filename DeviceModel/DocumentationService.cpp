@@ -84,7 +84,7 @@ _bstr_t GetBitEnumText(const CBitEnumParameter& parameter) {
 
 _bstr_t GetDisplayText(CPrimitiveParameter& parameter) {
     if (parameter.IsUserPasswordParameter())
-        return u"***";
+        return parameter.GetPublicValue();
     if (const auto* list = dynamic_cast<const CEnumParameter*>(&parameter))
         return Translate(list->GetCurrentLabel());
     if (const auto* bits = dynamic_cast<const CBitEnumParameter*>(&parameter))

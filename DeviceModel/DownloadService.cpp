@@ -27,7 +27,17 @@ bool CDownloadService::PrepareDownload() {
 }
 
 void CDownloadService::TransferParameter(std::uint32_t id) {
-    m_environment.communication.WriteParameter(id, !NamesUnitOfDownload(id));
+    if (!IsHiddenPassword(id))
+        m_environment.communication.WriteParameter(id, !NamesUnitOfDownload(id));
+}
+
+// A device may answer with something else in place of its password. Written back, that would lock its users
+// out.
+bool CDownloadService::IsHiddenPassword(std::uint32_t id) const {
+    auto* const parameter = dynamic_cast<CPrimitiveParameter*>(
+        m_environment.parameters.GetVirtualMemory(DATA_SET_OFFLINE).FindParameter(id));
+    _bstr_t ignored;
+    return parameter != nullptr && parameter->IsUserPasswordParameter() && !parameter->Validate(ignored);
 }
 
 // Reading the related parameters again would replace values that are still to be written.

@@ -23,5 +23,6 @@ protected:
     void PublishDataSet(TransferResult result) override;
 
 private:
+    bool IsHiddenPassword(std::uint32_t id) const;
     bool NamesUnitOfDownload(std::uint32_t id) const;
 };

@@ -53,6 +53,9 @@ void WriteStatusInformation(const XMLElementPtr& variable) {
 }
 
 bool IsWritable(const XMLNodePtr& variable) {
+    // The number of an invalid value is only there for the sake of the schema.
+    if (CXMLUtilities::GetAttributeValue(variable, {}, u"statusFlag") == u"invalid")
+        return false;
     const XMLNodePtr access = variable->selectSingleNode(u"./fdt:StatusInformation/@writeAccess");
     return !access || CConversions::to_bool(access->text());
 }
@@ -117,8 +120,7 @@ void CExportServiceBase::WriteVariantData(const XMLElementPtr& variable, CPrimit
     else if (const auto* list = dynamic_cast<CEntryListParameter*>(&parameter))
         WriteEntries(data, *list);
     else
-        data->setAttribute(type.import->attribute,
-                           parameter.IsUserPasswordParameter() ? u"***" : parameter.GetEngineeringValue());
+        data->setAttribute(type.import->attribute, parameter.GetPublicValue());
 }
 
 void CExportServiceBase::WriteNumberData(const XMLElementPtr& variable, const XMLElementPtr& data,
@@ -212,6 +214,8 @@ bool CExportServiceBase::SetParameterFromVariable(_bstr_t& message, CPrimitivePa
     if (query == nullptr)
         return false;
     const _bstr_t text = CXMLUtilities::GetAttributeValue(variable, query->path, query->attribute);
+    if (parameter.IsUserPasswordParameter() && text == CPrimitiveParameter::HIDDEN_PASSWORD)
+        return true;
     CAutoLock lock(&m_parameters.GetLock());
     if (parameter.SetFromEngineeringValue(text, message))
         return true;

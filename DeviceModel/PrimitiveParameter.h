@@ -19,6 +19,12 @@ public:
     CValueWrapper& GetValueWrapper() const override { return *m_wrapper; }
     virtual void ApplyDefaultValue() = 0;
 
+    // Documents and the log show a password so; when they come back, this is no value.
+    static constexpr const OLECHAR* HIDDEN_PASSWORD = u"***";
+    _bstr_t GetPublicValue() {
+        return IsUserPasswordParameter() ? _bstr_t(HIDDEN_PASSWORD) : GetEngineeringValue();
+    }
+
     void SetRawValue(std::span<const std::uint8_t> bytes) override;
     std::uint32_t GetRawSize() const override { return m_wrapper->GetSize(); }
     std::vector<std::uint8_t> GetRawValue() const override { return m_wrapper->GetRawData(); }

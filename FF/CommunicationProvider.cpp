@@ -4,26 +4,12 @@
 #include "foundation/CatchLadder.h"
 #include "foundation/CommunicationError.h"
 #include "foundation/Conversions.h"
+#include "foundation/DocumentOutline.h"
 #include "foundation/IdGenerator.h"
-#include "foundation/Logger.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 
 namespace {
-
-// For the log: the bytes may be those of the entry code.
-_bstr_t WithoutValues(const _bstr_t& document) {
-    constexpr std::u16string_view name = u"byteArray=";
-    std::u16string text = document.str();
-    for (std::size_t at = text.find(name); at != text.npos; at = text.find(name, at)) {
-        at += name.size();
-        const std::size_t end = at < text.size() ? text.find(text[at], at + 1) : text.npos;
-        if (end == text.npos)
-            return text.substr(0, at);
-        text.replace(at + 1, end - at - 1, u"***");
-    }
-    return text;
-}
 
 constexpr std::int32_t ABORT = 1;
 constexpr std::int32_t NO_CONNECTION = 2;
@@ -245,7 +231,7 @@ _bstr_t CCommunicationProvider::DisconnectRequest(const _bstr_t& request, DWORD 
 
 _bstr_t CCommunicationProvider::TransactionRequest(const _bstr_t& request, DWORD milliseconds) {
     const CLocation here("CCommunicationProvider::TransactionRequest");
-    GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, here, u"TransactionRequest", WithoutValues(request));
+    LogDocument(LOG_LEVEL_LIBRARY_TRACE, {}, here, u"TransactionRequest", request);
     Verify(here, DTMCondition::IFdtCommunicationTransactionRequest);
     RequireConnection(here);
     const ComPtr<IFdtCommunication> frame = GetFrame(here);
@@ -357,8 +343,8 @@ void CCommunicationProvider::OnDisconnectResponse(const _bstr_t& invokeId, const
 }
 
 void CCommunicationProvider::OnTransactionResponse(const _bstr_t& invokeId, const _bstr_t& response) {
-    GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, CLocation("CCommunicationProvider::OnTransactionResponse"),
-                    u"OnTransactionResponse", WithoutValues(response));
+    LogDocument(LOG_LEVEL_LIBRARY_TRACE, {}, CLocation("CCommunicationProvider::OnTransactionResponse"),
+                u"OnTransactionResponse", response);
     if (const Request request = m_requests.Take(invokeId, RequestKind::Transaction))
         request->End(RequestEnd::Answered, response);
 }

@@ -5,6 +5,7 @@
 #include "foundation/CatchLadder.h"
 #include "foundation/CommunicationError.h"
 #include "foundation/Conversions.h"
+#include "foundation/DocumentOutline.h"
 #include "foundation/Logger.h"
 #include "foundation/TextFormat.h"
 #include "foundation/XMLLoader.h"
@@ -250,7 +251,7 @@ void CFFH1AccessSynchron::CloseFmsConnection(const _bstr_t& vfdTag, const CFmsAb
     const _bstr_t response = Request(Builder::FmsAbort(found->second.communicationReference, reason));
     if (!CFFH1XMLExtractor(response).IsFmsAbortConfirmed())
         throw CBaseException(here, ERROR_UNEXPECTED_RESPONSE,
-                             u"Received wrong FMS abort response: \r\n" + response);
+                             u"Received wrong FMS abort response: \r\n" + OutlineDocument(response));
     m_connections.erase(vfdTag);
 }
 

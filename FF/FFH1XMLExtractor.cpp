@@ -1,6 +1,7 @@
 #include "FF/FFH1XMLExtractor.h"
 
 #include "foundation/Conversions.h"
+#include "foundation/DocumentOutline.h"
 #include "foundation/Exception.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
@@ -31,7 +32,7 @@ CFFH1XMLExtractor::CFFH1XMLExtractor(const _bstr_t& response) {
     m_document = GetXMLLoader().LoadFromString(response, false, namespaces);
     if (Has(u"//fdt:CommunicationError"))
         throw CBaseException(CLocation("CFFH1XMLExtractor::CFFH1XMLExtractor"), ERROR_FDT_COMMUNICATION,
-                             response);
+                             OutlineDocument(response));
 }
 
 bool CFFH1XMLExtractor::Has(const _bstr_t& path) const {
@@ -184,7 +185,7 @@ CFmsInitiateResponse CFFH1XMLExtractor::Read() const {
     const _bstr_t reference = GetReference();
     if (reference.empty())
         throw CBaseException(CLocation("CFFH1XMLExtractor::Read"), ERROR_UNEXPECTED_RESPONSE,
-                             m_document->xml());
+                             OutlineDocument(m_document->xml()));
     return {reference, Find(u"//@fftypes:versionOd", ToInt16), Find(u"//@profileNumberCalled", ToUInt16),
             Find(u"//@accessProtectionSupportedCalled", CConversions::to_bool),
             Find(u"//@passwordAndAccessGroupsCalled", ToUInt16)};

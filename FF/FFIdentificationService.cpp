@@ -25,7 +25,9 @@ constexpr std::array<IdentityObject, 4> OBJECTS = {{
 // A part of a number is another number, which might even be the expected one.
 std::uint32_t ReadNumber(const _bstr_t& bytes, std::size_t size) {
     if (bytes.length() != 2 * size)
-        throw CBaseException(CLocation("ReadNumber"), ERROR_INVALID_COMMUNICATION_DATA, bytes);
+        throw CBaseException(
+            CLocation("ReadNumber"), ERROR_INVALID_COMMUNICATION_DATA,
+            u"digits: " + CConversions::to_string(static_cast<std::uint32_t>(bytes.length())));
     return CConversions::to_ulong(u"0x" + bytes, 16);
 }
 

@@ -182,7 +182,7 @@ std::vector<std::uint16_t> CFFMIBCache::LoadWireStatisticsIndexes(std::uint8_t c
     const CFmsGetOdResponse description = m_communication.FMSGetOd({.vfdTag = MANAGEMENT_VFD});
     const CManagementRecord record = ManagementTables::DICTIONARY_DESCRIPTION;
     if (Store(record, CConversions::to_byte_array(description.bytes)).size() < record.size())
-        throw CBaseException(here, ERROR_DEVICE_MODEL, description.bytes);
+        throw CBaseException(here, ERROR_DEVICE_MODEL, u"The dictionary's description is too short.");
     const Bytes directory = m_communication.FMSReadFromMIB(
         static_cast<std::uint16_t>(GetNumber(ManagementTables::FIRST_DIRECTORY) + 1));
 
@@ -190,7 +190,7 @@ std::vector<std::uint16_t> CFFMIBCache::LoadWireStatisticsIndexes(std::uint8_t c
     for (std::size_t channel = 1; channel <= channels; ++channel) {
         const std::size_t position = 22 + 2 * channel;
         if (directory.size() < position + 2)
-            throw CBaseException(here, ERROR_DEVICE_MODEL, ToDigits(directory));
+            throw CBaseException(here, ERROR_DEVICE_MODEL, u"The directory is too short.");
         indexes.push_back(static_cast<std::uint16_t>(ToNumber(Span(directory).subspan(position, 2))));
     }
     return indexes;

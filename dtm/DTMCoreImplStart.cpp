@@ -69,6 +69,7 @@ void CDTMCoreImpl::InitializeDeviceModel() {
     interfaces.publisher = &GetPersistenceManager();
     interfaces.userInfo = &GetUserInfo();
 
+    m_actuator->description.SetDefaultEntryCode(m_settings.defaultEntryCode);
     CFFDeviceModel& model = m_actuator->model;
     model.Initialize(interfaces, OFFLINE_PAGE, ONLINE_PAGE);
     model.GetUIService()->SetBrandingManager(&m_brandingManager);

@@ -38,6 +38,7 @@ constexpr Setting settingsInOrder[] = {
     {u"DispatchMessageOnWaitForResponse", u"TurnedOn", StoreFlag<&CDTMSettings::dispatchMessageOnWait>},
     {u"WaitingTimeAfterWritingParametersToDevice", u"TimeInterval",
      StoreNumber<&CDTMSettings::waitingTimeAfterWriting>},
+    {u"DefaultEntryCode", u"Code", StoreText<&CDTMSettings::defaultEntryCode>},
 };
 
 }  // namespace

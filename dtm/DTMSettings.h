@@ -11,6 +11,7 @@ struct CDTMSettings {
     std::uint32_t cyclicTimeInterval = 10000;     // milliseconds, as the other times
     bool dispatchMessageOnWait = true;            // while the driver waits for the device
     std::uint32_t waitingTimeAfterWriting = 8000;
+    _bstr_t defaultEntryCode;  // of a new device; empty: none
 
     // Never fails: reading stops at the first value that is missing or wrong.
     void Load(const _bstr_t& file);

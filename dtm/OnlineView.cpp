@@ -81,7 +81,7 @@ void COnlineView::HandleWriteSingleArrayElementRequest(const _bstr_t& text) {
     IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
     auto* const array = dynamic_cast<CFFValueArray*>(&online.GetPrimitiveParameter(arrayId));
     if (array == nullptr || !array->IsVisible() || !array->IsWritable())
-        throw CBaseException(here, ERROR_INVALID_FUNCTION_ARGUMENT, text);
+        throw CBaseException(here, ERROR_INVALID_FUNCTION_ARGUMENT, CConversions::to_string(arrayId));
     const _bstr_t element = array->GetElement(index);
     GetDevice().WriteArrayElement(
         RequireService(here, m_model.GetCommunicationService()).GetCommandIdentifierForWriting(arrayId),

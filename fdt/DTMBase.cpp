@@ -1,5 +1,6 @@
 // How the frame brings a DTM to life, leads it through its states and lets it go.
 #include "fdt/DTMBase.h"
+#include "foundation/DocumentOutline.h"
 
 #include "foundation/LanguageSupport.h"
 #include "foundation/XMLLoader.h"
@@ -100,7 +101,7 @@ HRESULT CDTMBase::_InitNew(BSTR deviceType, VARIANT_BOOL* result) {
         CDeviceType offered(document, this);
         if (!Callback_IsDeviceTypeSupported(offered)) {
             SignalError(CBaseException(here, ERROR_DEVICE_TYPE_NOT_SUPPORTED).GetMessage());
-            GetLogger().Log(LOG_LEVEL_ERROR, GetTag(), here, u"Device type was not accepted!", document);
+            LogDocument(LOG_LEVEL_ERROR, GetTag(), here, u"Device type was not accepted!", document);
             return;
         }
         GetPersistenceManager().StartDevice(offered);

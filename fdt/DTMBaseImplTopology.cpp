@@ -1,6 +1,7 @@
 // The DTM's place in the tree of the frame's project: what stands below it, and below its channels.
 #include "fdt/DTMBaseImpl.h"
 #include "foundation/Conversions.h"
+#include "foundation/DocumentOutline.h"
 #include "foundation/StringUtilities.h"
 #include "foundation/XMLLoader.h"
 
@@ -39,8 +40,8 @@ bool CDTMBaseImpl::RequiresProtocol(const CLocation& here, const ComPtr<IUnknown
         return false;
     const XMLDocumentPtr protocols = GetXMLLoader().LoadFromString(
         CDeviceType(document.value, this).ExtractRequiredProtocols(), true, g_nullNamespaceManager);
-    GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, GetTag(), here, u"Required protocols of the child DTM",
-                    protocols->xml());
+    LogDocument(LOG_LEVEL_LIBRARY_TRACE, GetTag(), here, u"Required protocols of the child DTM",
+                protocols->xml());
     for (const XMLNodePtr category : protocols->selectNodes(u"//fdt:BusCategory/@busCategory")) {
         if (CStringUtilities::IsEqual(category->text(), protocolId, true))
             return true;

@@ -3,6 +3,7 @@
 #include "fdt/DTMBase.h"
 #include "fdt/DTMInformationDocumentImpl.h"
 #include "foundation/Conversions.h"
+#include "foundation/DocumentOutline.h"
 #include "foundation/FdtEnumerations.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Paths.h"
@@ -24,7 +25,7 @@ HRESULT CDTMBase::_GetParameters(BSTR, BSTR* document) {
 HRESULT CDTMBase::_SetParameters(BSTR, BSTR document, VARIANT_BOOL* result) {
     const CLocation here("CDTMBase::_SetParameters");
     const _bstr_t text = _bstr_t::FromBSTR(document);
-    Trace(here, text);
+    LogDocument(LOG_LEVEL_LIBRARY_TRACE, GetTag(), here, u"Received parameter document", text);
     return AnswerUntraced({.location = here}, result, [&](bool& accepted) {
         std::optional<CDataSetLock> lock;
         const CBaseException error = CatchFailure(here, [&] { accepted = TakeParameters(here, text, lock); });
@@ -79,7 +80,7 @@ _bstr_t CDTMBase::BuildInformation() {
 
 void CDTMBase::TraceAnswer(const CLocation& here, const _bstr_t& message, const BSTR* text) {
     if (text != nullptr)
-        GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, GetTag(), here, message, _bstr_t::FromBSTR(*text));
+        LogDocument(LOG_LEVEL_LIBRARY_TRACE, GetTag(), here, message, _bstr_t::FromBSTR(*text));
 }
 
 HRESULT CDTMBase::_GetDeviceIdentificationInformation(BSTR deviceType, BSTR protocolId,

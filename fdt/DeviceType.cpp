@@ -5,6 +5,7 @@
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 #include "foundation/DateTimeFormat.h"
+#include "foundation/DocumentOutline.h"
 #include "foundation/FdtEnumerations.h"
 #include "foundation/Logger.h"
 #include "foundation/StringUtilities.h"
@@ -75,7 +76,7 @@ void CDeviceType::ReadFromXML(const _bstr_t& text) {
             GetXMLLoader().LoadFromString(text, false, g_fdtCommonNamespaceManager);
         const XMLNodePtr element = document->selectSingleNode(u"//fdt:DtmDeviceType");
         if (!element)
-            throw CBaseException(here, ERROR_INVALID_XML_FORMAT, text);
+            throw CBaseException(here, ERROR_INVALID_XML_FORMAT, OutlineDocument(text));
         Attach(document, element->asElement(), m_status);
     });
 }

@@ -4,6 +4,7 @@
 #include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
+#include "foundation/DocumentOutline.h"
 #include "foundation/Logger.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
@@ -103,6 +104,6 @@ _bstr_t COnlineStateObserver::MakeTransitionDocument(DTMState previous, DTMState
     CXMLUtilities::SetNodeValue(document, u"//PreviousState/@fdt:dtmStateMachine", GetFdtStateName(previous));
     CXMLUtilities::SetNodeValue(document, u"//CurrentState/@fdt:dtmStateMachine", GetFdtStateName(current));
     const _bstr_t text = document->xml();
-    GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, tag, here, text, {});
+    LogDocument(LOG_LEVEL_LIBRARY_TRACE, tag, here, {}, text);
     return text;
 }

@@ -109,7 +109,7 @@ void CDefaultLogger::WriteFrameApplicationHeader() {
 
 bool CDefaultLogger::Log(std::int32_t level, const _bstr_t& context, const _bstr_t& location,
                          const _bstr_t& message, const _bstr_t& details) {
-    if (!m_isEnabled || level > m_level)
+    if (!IsWritten(level))
         return false;
     bool isWritten = false;
     CatchFailure("CDefaultLogger::Log", [&] {

@@ -17,6 +17,8 @@ public:
     virtual bool Write(const _bstr_t& text) = 0;
     virtual bool Log(std::int32_t level, const _bstr_t& context, const _bstr_t& location,
                      const _bstr_t& message, const _bstr_t& details) = 0;
+    // Whether a record of this level would be: saves making its text.
+    virtual bool IsWritten(std::int32_t level) const = 0;
     virtual bool Initialize(const _bstr_t& configuration) = 0;
     virtual ~CLogger() = default;
 };

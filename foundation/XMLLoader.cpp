@@ -88,7 +88,9 @@ void CXMLLoaderImpl::FormatParseError(const XMLDocumentPtr& document) {
             m_lastErrorText += label + text;
     };
     add(u"\n Reason in File #: ", error.reason);
-    add(u"\n Source Text #: ", error.srcText);
+    // What is no file of ours holds values of the device, which must not reach the log.
+    if (!error.url.empty())
+        add(u"\n Source Text #: ", error.srcText);
     add(u"\n Document URL #: ", error.url);
 }
 

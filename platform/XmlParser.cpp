@@ -180,9 +180,8 @@ void XmlTreeBuilder::SetHandlers(XML_Parser parser) {
             Of(builder).Append(NODE_PROCESSING_INSTRUCTION, "xml",
                                ("version=\"" + std::string(version) + '"').c_str());
     });
-    XML_SetSkippedEntityHandler(parser, [](void* builder, const char* name, int) {
-        Of(builder).Fail(u"The entity is not defined: " + _bstr_t::FromUtf8(name));
-    });
+    XML_SetSkippedEntityHandler(
+        parser, [](void* builder, const char*, int) { Of(builder).Fail(u"An entity is not defined."); });
     XML_SetExternalEntityRefHandler(
         parser,
         [](XML_Parser reader, const char* context, const char*, const char* systemId, const char*) -> int {

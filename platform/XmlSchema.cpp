@@ -232,10 +232,10 @@ private:
 
     static void CheckValue(const XMLNodePtr& element, const XMLNodePtr& attribute,
                            const SchemaValueType& type) {
-        const _bstr_t value = attribute->text();
-        if (!type.Accepts(value))
-            throw Violation{element, u"The attribute " + attribute->nodeName().str() + u" cannot be \"" +
-                                         value.str() + u"\"; it must be " + type.Describe()};
+        // The reason names no value: it reaches logs, and the value may be secret.
+        if (!type.Accepts(attribute->text()))
+            throw Violation{element,
+                            u"The attribute " + attribute->nodeName().str() + u" must be " + type.Describe()};
     }
 
     void CheckAttributes(const XMLNodePtr& element, const XmlSchema& schema, const SchemaElementType& type) {

@@ -2,6 +2,7 @@
 
 #include "DeviceModel/DownloadService.h"
 #include "DeviceModel/ParameterFactory.h"
+#include "DeviceModel/StringParameter.h"
 #include "DeviceModel/UploadService.h"
 #include "FF/FFViewService.h"
 #include "dtm/DtmSpecific/ParameterIds.h"
@@ -101,6 +102,9 @@ constexpr std::uint32_t settings[] = {
 void CActuatorDescription::AddParameters(IVirtualMemory& dataSet, ICommonServices* services,
                                          IOperations& operations, IMenuBuilder&) {
     CreateParameters(GetTransducerBlockParameters(), dataSet, services, &operations);
+    auto& entryCode = dynamic_cast<CStringParameter&>(dataSet.GetPrimitiveParameter(PASSWRD));
+    entryCode.SetDefaultValue(m_defaultEntryCode);
+    entryCode.ApplyDefaultValue();
     CreateParameters(GetResourceBlockParameters(), dataSet, services, &operations);
     CParameterFactory(dataSet, services)
         .CreateImageParameter(NE107_IMAGE, u"PARAMETER_NE107_IMAGE", UNKNOWN_STATUS_PICTURE)

@@ -5,6 +5,9 @@
 
 class CActuatorDescription : public IDeviceDescription {
 public:
+    // Of the data sets that are filled from now on. Empty: none.
+    void SetDefaultEntryCode(const _bstr_t& code) { m_defaultEntryCode = code; }
+
     void AddMenus(IMenuBuilder& menus) override;
     void AddParameters(IVirtualMemory& dataSet, ICommonServices* services, IOperations& operations,
                        IMenuBuilder& menus) override;
@@ -13,4 +16,7 @@ public:
     void AddViews(CFFViewService& views) override;
     void AddTransferLists(CUploadService& upload, CDownloadService& download) override;
     CDeviceIdentity GetIdentity(std::uint16_t deviceType) override;
+
+private:
+    _bstr_t m_defaultEntryCode;
 };

@@ -329,7 +329,7 @@ constexpr ParameterRow parameters[] = {
     {TB_CLOSE_PRIORITY, u"TB__CLOSE_PRIORITY", Enum8(Numbered<0, 1>)},
     {TB_EMERGENCY_TORQUE_LIMIT, u"TB__EMERGENCY_TORQUE_LIMIT", Enum8(Numbered<0, 1>)},
     {TB_EMERGENCY_THERMAL_OVERLOAD, u"TB__EMERGENCY_THERMAL_OVERLOAD", Enum8(Numbered<0, 1>)},
-    {PASSWRD, u"PASSWRD", Text(TYPE_ASCII, 3, u"582").CheckedBy<CEntryCodeValidator>(), USER_PASSWORD},
+    {PASSWRD, u"PASSWRD", Text(TYPE_ASCII, 3).CheckedBy<CEntryCodeValidator>(), USER_PASSWORD},
     {VALVE_TAG_NO, u"VALVE_TAG_NO", Text(TYPE_ASCII, 8, u"{Valve_Tag_Number_Default}")},
     {TB_BREAKOUT_TORQUE_SETTING, u"TB__BREAKOUT_TORQUE_SETTING",
      UInt8(40, 101, 40).UpdatedBy<CUpdater_Open_Breakout_Setting>(), OPEN_BREAKOUT | MUTUAL, u"percent"},

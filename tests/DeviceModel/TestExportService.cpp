@@ -106,4 +106,13 @@ TEST_F(ExportServiceTest, TakesOverValuesUntilOneIsRefused) {
     EXPECT_EQ(model.Online(POSITION).GetEngineeringValue(), u"40");
 }
 
+// What hides a password in an exported document must not become the password.
+TEST_F(ExportServiceTest, KeepsAPasswordThatIsHidden) {
+    CPrimitiveParameter& password = model.Online(DESCRIPTION);
+    password.SetIsUserPasswordParameter(true);
+    EXPECT_EQ(Read({{"DESCRIPTION", "<fdt:StringData string='907'/>"}}), "");
+    EXPECT_EQ(Read({{"DESCRIPTION", "<fdt:StringData string='***'/>"}}), "");
+    EXPECT_EQ(password.GetEngineeringValue(), u"907");
+}
+
 }  // namespace

@@ -37,4 +37,5 @@ TEST(DTMSettings, ReadingStopsAtTheFirstWrongValue) {
     const CDTMSettings partly = Load("<add key='Logger' LogLevel='3' LogFilename='a'/>");
     EXPECT_EQ(u"3", partly.logLevel);
     EXPECT_EQ(u"Pellmark\\DTMlogging", partly.logFolder);
+    EXPECT_EQ(u"", partly.defaultEntryCode) << "files of earlier versions have none";
 }

@@ -59,7 +59,7 @@ const Kind kinds[] = {
           "><DtmInfo><fdt:VersionInformation name='DTM'/><FDTVersion major='1' minor='2'/>"
           "<DtmDeviceTypes>" +
               deviceType + "</DtmDeviceTypes></DtmInfo>"),
-     "major='1'", "major='one'", "major cannot be \"one\""},
+     "major='1'", "major='one'", "major must be"},
     {Root("DTMParameter",
           "fdt:storageState='persistent' fdt:dataSetState='default'>" + deviceType +
               "<DtmDevice fdt:tag='{P-101}'><fdt:ChannelReferences><fdt:ChannelReference idref='7'/>"
@@ -70,7 +70,7 @@ const Kind kinds[] = {
     {Root("DTMParameter",
           "fdt:storageState='transient' fdt:dataSetState='validModified'><fdt:DtmDeviceType/>"
           "<DtmDevice fdt:tag=''/>"),
-     "validModified", "modified", "fdt:dataSetState cannot be \"modified\""},
+     "validModified", "modified", "fdt:dataSetState must be"},
     {Root("DTMFunctions", functions), "functionId='10'", "", "functionId is missing"},
     {Root("DTMFunctionCall",
           "><FDTFunctionCall func:functionId='2' ops:operationPhase='notSupported'>"
@@ -90,15 +90,15 @@ const Kind kinds[] = {
           "><DtmStateTransition><PreviousState fdt:dtmStateMachine='online'/><CurrentState "
           "fdt:dtmStateMachine='communicationSet'/><fdt:CommunicationError communicationError='abort' "
           "tag='M1'/></DtmStateTransition>"),
-     "'online'", "'Online'", "dtmStateMachine cannot be"},
+     "'online'", "'Online'", "dtmStateMachine must be"},
     {Root("FDTUserInformation", "><FDTUserInformation userLevel='maintenance' administrator='1'/>"),
      "maintenance", "Maintenance", "must be one of observer operator maintenance planningEngineer"},
     {Root("FDTUserMessage",
           "><FDTUserMessage messageType='messageQuestion' messageButtons='buttonsOkCancel' "
           "messageDefault='buttonCancel' title=''><TextLine fdt:string='Go on?'/></FDTUserMessage>"),
-     "buttonCancel", "nobutton", "messageDefault cannot be"},
+     "buttonCancel", "nobutton", "messageDefault must be"},
     {Root("FDTOperationPhase", "><FDTOperationPhase operationPhase='service'/>"), "service", "repair",
-     "operationPhase cannot be"},
+     "operationPhase must be"},
     {Root("FDTConnectResponse", "><ParentVersion><dtmInfo:FDTVersion major='0' minor='0'/></ParentVersion>"),
      "minor='0'", "", "minor is missing"},
     {Root("FDTBasicChannelParameter",
@@ -109,7 +109,7 @@ const Kind kinds[] = {
           "><FDTChannelType><fdt:VersionInformation name='N'/></FDTChannelType>"
           "<FDTChannel fdt:tag='T' fdt:id='7' protectedByChannelAssignment='0' number='1' "
           "dataType='FloatingPoint' fdt:signalType='output'/>"),
-     "FloatingPoint", "float", "dataType cannot be"},
+     "FloatingPoint", "float", "dataType must be"},
     {Root("FDTFailSafeData", ">"), "></FDT>", ">0</FDT>", "cannot hold text"},
     {Root("FdtFFH1Communication", "><SmFindTagQuery fftypes:communicationReference='c'>" + address +
                                       "<SmQueryFB fdt:tag='FB' elementID='7'/></SmFindTagQuery>"),
@@ -118,7 +118,7 @@ const Kind kinds[] = {
           "><fms:FmsInitiateRequest connectOption='NMAAccess' "
           "fftypes:communicationReference='c' fdt:tag='M1'>" +
               address + "<fftypes:VfdTag vfdTag=''/></fms:FmsInitiateRequest>"),
-     "nodeId='20'", "nodeId='65536'", "nodeId cannot be"},
+     "nodeId='20'", "nodeId='65536'", "nodeId must be"},
     {Root("FdtFFH1Communication",
           "><fms:FmsWriteRequest fftypes:communicationReference='c'>"
           "<fms:AccessSpecificationVar><fftypes:Index fdt:index='1010'/>"
@@ -129,12 +129,12 @@ const Kind kinds[] = {
           "><fms:FmsGetOdRequest fftypes:communicationReference='c' allAttributes='1' "
           "startFlag='0'><fms:AccessSpecificationOd><fms:StartIndex fdt:index='0'/>"
           "</fms:AccessSpecificationOd></fms:FmsGetOdRequest>"),
-     "startFlag='0'", "startFlag='no'", "startFlag cannot be"},
+     "startFlag='0'", "startFlag='no'", "startFlag must be"},
     {"<TopologyScan xmlns='x-schema:DTMTopologyScanSchema.xml'/>", "/>", ">1</TopologyScan>",
      "cannot hold text"},
     {"<FDT><CommunicationError xmlns='x-schema:FDTDataTypesSchema.xml' communicationError='abort' "
      "tag='M1'/></FDT>",
-     "abort", "aborted", "communicationError cannot be"},
+     "abort", "aborted", "communicationError must be"},
 };
 
 std::string Replace(std::string text, const std::string& part, const std::string& replacement) {
