@@ -39,13 +39,19 @@ constexpr std::u16string_view openAttributes[] = {
     u"vfdTag",
 };
 
+bool IsOpen(const XMLNodePtr& attribute) {
+    return attribute->nodeName().str().starts_with(u"xmlns") ||
+           std::ranges::binary_search(openAttributes, std::u16string_view(attribute->baseName()));
+}
+
 void Outline(const XMLNodePtr& element, std::u16string& text) {
     text += u"<" + element->nodeName().str();
-    for (const XMLNodePtr& attribute : element->attributes()) {
-        const bool isOpen =
-            std::ranges::binary_search(openAttributes, std::u16string_view(attribute->baseName()));
-        text +=
-            u" " + attribute->nodeName().str() + u"=\"" + (isOpen ? attribute->text().str() : u"***") + u"\"";
+    for (const XMLNodePtr& attribute : element->attributes())
+        text += u" " + attribute->nodeName().str() + u"='" +
+                (IsOpen(attribute) ? attribute->text().str() : u"***") + u"'";
+    if (!element->firstChild()) {
+        text += u"/>";
+        return;
     }
     text += u">";
     for (XMLNodePtr child = element->firstChild(); child; child = child->nextSibling()) {

@@ -196,7 +196,7 @@ TEST_P(FrameSchemas, KnowTheAdditionsOnlyFromVersion121On) {
          "ChannelInformation"},
         {Replace(parameters, "<SlaveAddress", "<UserDefinedBus/><SlaveAddress"), "SlaveAddress"},
         {Replace(kinds[3].document, "><Functions", " defaultFunctionId='2'><Functions"), "defaultFunctionId"},
-        {Replace(kinds[3].document, "fdtOfflineParameterize", "fdtIdentify"), "fdtIdentify"},
+        {Replace(kinds[3].document, "fdtOfflineParameterize", "fdtIdentify"), "applicationId"},
     };
     const bool isKnown = GetParam() == std::u16string_view(u"Fdt1.2.1");
     for (const auto& [document, addition] : additions) {

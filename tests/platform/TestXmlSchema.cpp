@@ -142,7 +142,7 @@ TEST_F(XmlSchemaTest, FollowsReferencesToSchemasAddedLater) {
     ExpectReason(valid, "");
     ExpectReason("<E xmlns='x-schema:Own.xml' tag='1'/>", "The attribute tag is not allowed");
     ExpectReason("<E xmlns='x-schema:Own.xml' xmlns:o='x-schema:Other.xml' o:tag='x'><o:Part/></E>",
-                 "o:tag cannot");
+                 "o:tag must");
     ExpectReason("<E xmlns='x-schema:Own.xml' xmlns:o='x-schema:Other.xml' o:tag='1'><Part/></E>",
                  "Part is not allowed here; expected: other:Part");
 }
@@ -155,7 +155,7 @@ TEST_F(XmlSchemaTest, PassesWhatHasNoSchemaButChecksWhatIsInside) {
     ExpectReason("<Any><E xmlns='x-schema:Own.xml'/></Any>", "");
     ExpectReason("<Any>\n<E xmlns='x-schema:Own.xml' a='1'/></Any>", "a is not allowed (at /Any/E)");
     EXPECT_EQ(document->parseError().line, 2);
-    ExpectReason("<Any xmlns:o='x-schema:Own.xml' o:size='big'/>", "o:size cannot");
+    ExpectReason("<Any xmlns:o='x-schema:Own.xml' o:size='big'/>", "o:size must");
     ExpectReason("<E xmlns='x-schema:Missing.xml'/>",
                  "There is no schema for the namespace x-schema:Missing.xml");
     ExpectReason("<Open xmlns='x-schema:Own.xml' xmlns:u='urn:u' u:a='1'><u:x/><E/><u:y/></Open>", "");

@@ -8,7 +8,7 @@
 // The DTM is configured for the actuator's address and not connected yet.
 class DtmWithActuator : public InstalledDtm {
 protected:
-    DtmWithActuator() {
+    explicit DtmWithActuator(const _bstr_t& folder = GetModuleDirectory()) : InstalledDtm(folder) {
         frame.On("IDtmEvents::OnPreparedToReleaseCommunication", [this](FrameCall&) { ++preparedReleases; });
         EXPECT_TRUE(SetAddress(u"20"));
     }

@@ -18,7 +18,8 @@ class InstalledDtm : public testing::Test {
 protected:
     static constexpr CLSID dtmClass = "7E5F98D0-6E2C-4090-9739-BDB3552AE239"_guid;
 
-    InstalledDtm() : library(GetModuleDirectory() + u"Torvalink.dll") {
+    explicit InstalledDtm(const _bstr_t& folder = GetModuleDirectory())
+        : library(CombinePath(folder, u"Torvalink.dll")) {
         setenv("XDG_DATA_HOME", userData.Path().c_str(), 1);  // for the log
         library.Register();
         frame.UseSchemas(u"Fdt1.2.1");

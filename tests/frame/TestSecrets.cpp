@@ -1,0 +1,89 @@
+// The code that lets people operate the valve: who gets to see it, and what must never become it.
+#include "foundation/Conversions.h"
+#include "tests/support/DtmWithActuator.h"
+#include "tests/support/InstalledCopy.h"
+
+namespace {
+
+constexpr std::int32_t offline = 1;
+constexpr std::int32_t online = 2;
+constexpr std::uint32_t entryCode = 0x114A000;
+constexpr std::uint16_t entryCodeIndex = 477 + 74;
+
+class SecretsThreads : public DtmWithActuator {
+protected:
+    explicit SecretsThreads(const _bstr_t& folder = GetModuleDirectory()) : DtmWithActuator(folder) {
+        for (const char* method : {"IDtmEvents::OnUploadFinished", "IDtmEvents::OnDownloadFinished"})
+            frame.On(method, [this](FrameCall&) { ++ended; });
+        EXPECT_TRUE(Connect());
+    }
+
+    void Transfer(HRESULT (IDtmOnlineParameter::*method)(BSTR, BSTR, VARIANT_BOOL*)) {
+        const int before = ended;
+        EXPECT_TRUE(Ask(*dtm.Query<IDtmOnlineParameter>(), method, _bstr_t(u"id"), _bstr_t()).value);
+        EXPECT_TRUE(Await([&] { return ended != before; }));
+    }
+    // What the actuator holds after a download into one that has the code 907.
+    std::string Download() {
+        actuator->SetObject("", entryCodeIndex, "393037");
+        Transfer(&IDtmOnlineParameter::DownloadRequest);
+        return actuator->GetObject("", entryCodeIndex);
+    }
+    HRESULT Manage(std::int32_t page, std::int32_t kind, const _bstr_t& text) {
+        return Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, page, kind, text)
+            .result;
+    }
+
+    std::atomic<int> ended = 0;
+};
+
+struct EarlierInstallation : InstalledCopy {
+    EarlierInstallation() {
+        installation.Write("XML/DTMSettings.xml",
+                           "<configuration><add key='Logger' LogLevel='5' LogFilename='Logs\\DTM.log' "
+                           "Truncate='1' AppBaseRelativePath='Log'/></configuration>");
+    }
+};
+
+class SecretsOfEarlierInstallationThreads : EarlierInstallation, public SecretsThreads {
+protected:
+    SecretsOfEarlierInstallationThreads() : SecretsThreads(installation.DrivePath("")) {}
+};
+
+}  // namespace
+
+TEST_F(SecretsThreads, WhatHidesTheEntryCodeIsNotWrittenBack) {
+    EXPECT_EQ(Download(), "353832") << "a new project has the code of the settings";
+    for (const char* hidden : {"2A2A2A", "000000"}) {
+        actuator->SetObject("", entryCodeIndex, hidden);
+        Transfer(&IDtmOnlineParameter::UploadRequest);
+        EXPECT_EQ(Download(), "393037");
+    }
+}
+
+TEST_F(SecretsOfEarlierInstallationThreads, WithoutADefaultTheEntryCodeOfTheDeviceStays) {
+    EXPECT_EQ(Download(), "393037");
+}
+
+TEST_F(SecretsOfEarlierInstallationThreads, TheLogKeepsThem) {
+    constexpr std::int32_t apply = 2;
+    constexpr std::int32_t applyValue = 15;
+    Transfer(&IDtmOnlineParameter::UploadRequest);
+    Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::SetEngineeringValue, online, entryCode,
+        _bstr_t(u"907"));
+    EXPECT_EQ(Manage(online, apply, {}), S_OK);
+    EXPECT_EQ(actuator->GetObject("", entryCodeIndex), "393037");
+    Manage(offline, applyValue, u"<ApplyData parameterId='18128896' newValue='907'/");
+    Manage(offline, applyValue, u"<FDT xmlns='x-schema:FDTUserInformationSchema.xml' newValue='907'/>");
+    const XMLDocumentPtr parameters = GetParameters(dtm);
+    parameters->selectSingleNode(u"//DtmDevice")
+        ->appendChild(parameters->createElement(u"PASSWRD"))
+        ->setText(u"907");
+    Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), parameters->xml());
+
+    const std::string log = userData.Read("Log/DTM.log");
+    EXPECT_NE(log.find("FmsWriteRequest"), std::string::npos);
+    EXPECT_NE(log.find("LinePos"), std::string::npos);
+    for (const char* secret : {"393037", "'907'", "\"907\"", ">907<", "\n907\r"})
+        EXPECT_EQ(log.find(secret), std::string::npos) << secret;
+}
