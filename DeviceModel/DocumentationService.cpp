@@ -111,16 +111,21 @@ CDocumentationService::Registration* CDocumentationService::FindRegistration(std
     return found != m_registrations.end() ? &found->second : nullptr;
 }
 
-_bstr_t CDocumentationService::GetDocumentation(std::int32_t functionId, bool online) {
+std::optional<_bstr_t> CDocumentationService::FindText(std::int32_t functionId) {
+    const std::scoped_lock guard(m_textLock);
     const auto text = m_texts.find(functionId);
-    if (text != m_texts.end()) {
+    return text != m_texts.end() ? std::optional(text->second) : std::nullopt;
+}
+
+_bstr_t CDocumentationService::GetDocumentation(std::int32_t functionId, bool online) {
+    if (const std::optional<_bstr_t> text = FindText(functionId)) {
         const CBaseException error = CatchFailure("CDocumentationService::GetDocumentation", [&] {
-            GetXMLLoader().LoadFromString(text->second, true, g_nullNamespaceManager);
+            GetXMLLoader().LoadFromString(*text, true, g_nullNamespaceManager);
         });
         if (error.IsSet())
             m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR,
                                                   u"Failed to validate user documentation XML");
-        return text->second;
+        return *text;
     }
 
     Registration* const registration = FindRegistration(functionId);
@@ -181,11 +186,9 @@ void CDocumentationService::DocumentSections(CDocumentation& document, CDMDocume
         insert(sections.front());
         return;
     }
-    CDocumentSection* const root = documentation.FindSection(CDMDocumentation::ROOT_SECTION);
-    if (root != nullptr && root->name.empty())
-        root->name = u"General";
+    const CDocumentSection* const root = documentation.FindSection(CDMDocumentation::ROOT_SECTION);
     for (const CDocumentSection& section : sections) {
-        document.PushVariableList(section.name);
+        document.PushVariableList(&section == root && section.name.empty() ? u"General" : section.name);
         insert(section);
         document.PopVariableList();
     }
@@ -294,6 +297,7 @@ void CDocumentationService::RequestPrinting(std::int32_t functionId) {
 
 bool CDocumentationService::RegisterFunctionDocumentation(std::int32_t functionId,
                                                           const _bstr_t& documentation) {
+    const std::scoped_lock guard(m_textLock);
     return m_texts.try_emplace(functionId, documentation).second;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <mutex>
 #include <optional>
 
 #include "DeviceModel/BaseLibraryInterfaces.h"
@@ -14,7 +15,8 @@
 class CDocumentation;
 class IUIService;
 
-// Runs on the DTM's worker thread, one request at a time.
+// Documentation is made by the DTM's worker, or by a caller that cannot wait for it. The sections are
+// registered before that.
 class CDocumentationService {
 public:
     CDocumentationService(ICommonServices& services, IParameters& parameters, ICommunication& communication,
@@ -36,7 +38,10 @@ public:
     // All of these answer false when the id is taken, or when there is nothing of that id. Only
     // AddParameterToSection does not mind a section that is missing.
     bool RegisterFunctionDocumentation(std::int32_t functionId, const _bstr_t& documentation);
-    bool UnregisterFunctionDocumentation(std::int32_t functionId) { return m_texts.erase(functionId) != 0; }
+    bool UnregisterFunctionDocumentation(std::int32_t functionId) {
+        const std::scoped_lock guard(m_textLock);
+        return m_texts.erase(functionId) != 0;
+    }
     bool RegisterUserInterfaceDocumentation(std::int32_t id, std::int32_t dataSetId, const _bstr_t& title,
                                             const _bstr_t& rootSectionName);
     bool RegisterDocumentation(std::int32_t id, const _bstr_t& title, const _bstr_t& rootSectionName);
@@ -56,6 +61,7 @@ private:
     struct UserInterfaceRun;  // what the walk through one user interface shares
 
     static std::int32_t GetFunctionIdFromFunctionCall(const _bstr_t& functionCall);
+    std::optional<_bstr_t> FindText(std::int32_t functionId);
     Registration* FindRegistration(std::int32_t id);
     CDocumentSection* FindSection(std::int32_t documentationId, std::int32_t sectionId);
     _bstr_t BuildDocumentation(std::int32_t functionId, Registration& registration, bool online);
@@ -71,6 +77,7 @@ private:
     ICommunication& m_communication;
     const CBaseLibraryInterfaces& m_interfaces;
     IUIService* m_uiService = nullptr;
+    std::mutex m_textLock;
     std::map<std::int32_t, _bstr_t> m_texts;
     std::map<std::int32_t, Registration> m_registrations;
 };

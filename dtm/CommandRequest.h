@@ -55,8 +55,8 @@ struct CommandRequest {
     _bstr_t secondText{};         // the method's argument
     _bstr_t requestKey{};         // by which a user control can take it back
     std::shared_ptr<CTransfer> transfer{};
-    // Somebody waits for what the worker writes here, see CAwaitedAnswer: a document, or "1" when all edits
-    // have reached the device.
+    // Somebody waits for what the worker writes here, see CDeviceWorker::Ask: a document, or "1" when all
+    // edits have reached the device.
     std::shared_ptr<_bstr_t> answer{};
-    std::shared_ptr<void> announcement{};  // see COnlinePreparation::Announce
+    std::shared_ptr<void> announcement{};  // others see the request until this goes
 };

@@ -85,13 +85,18 @@ private:
     bool BuildBusInformation(bool readFromDevice);
 
     // DTMCoreImplConnection.cpp
+    struct Release;
     class CReleaseThread;
+    void RequireWait(const CLocation& here);
+    [[noreturn]] void RefuseAsBusy(const CLocation& here);
     void SetDeviceAddress();
-    void ReleaseCommunication();
-    void CloseDevice(bool pumpMessages);
+    bool IsReleasing() const;
+    void ReleaseCommunication(Release& release);
+    void CloseDevice();
     void StopDeviceWork();
 
     // DTMCoreImplTransfers.cpp
+    _bstr_t DocumentWithoutDevice(const _bstr_t& functionCall);
     bool RequestPrinting(const CommandRequest& request);
     void RequestPrinting(const _bstr_t& functionId);
     bool RequestTransfer(TransferDirection direction, const std::optional<_bstr_t>& invokeId);
@@ -124,6 +129,7 @@ private:
     bool Queue(const CommandRequest& request);
     bool ApplyEdits(const CommandRequest& request);
     bool DiscardEdits(const CommandRequest& request);
+    bool RegisterUserDocumentation(const CommandRequest& request);
     bool AskAboutOpenEdits(const CommandRequest& request);
     bool ApplyOfflineValue(const CommandRequest& request);
     bool ShowNavigationLayout(const CommandRequest& request);
@@ -161,7 +167,6 @@ private:
     void RunPostEditAction(const CommandRequest& request);
     template <class Action>
     void RunEditAction(const OLECHAR* refusal, Action action);
-    void RegisterUserDocumentation(const CommandRequest& request);
 
     CStringObject m_tag;
     _bstr_t m_moduleFolder;
@@ -171,10 +176,12 @@ private:
     _bstr_t m_deviceTypeName;
     std::uint32_t m_maxWaitingRequests = 100;
     bool m_isBusInformationBuilt = false;  // with what the device itself says
-    Threading::CEvent m_noRelease;         // not set while communication is being released
+    std::shared_ptr<Release> m_release;    // the latest of the channel; for the frame's thread
 
     std::unique_ptr<CActuator> m_actuator;
-    CDeviceWorker m_worker{[this](CommandRequest& request) { ExecuteCommand(request); }};  // ends first
+    CDeviceWorker m_worker{GetAwaitedThreads(), [this](CommandRequest& request) { ExecuteCommand(request); }};
+    // Before the device is started, and once the DTM is to be released.
+    std::optional<CDeviceWorker::CClosure> m_closure{std::in_place, m_worker};
 };
 
 #undef DTM_ENTRY_POINT

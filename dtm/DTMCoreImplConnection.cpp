@@ -9,6 +9,7 @@ bool CDTMCoreImpl::Callback_SetCommunication() {
     const CLocation here("CDTMCoreImpl::Callback_SetCommunication");
     m_actuator->preparation.ForgetDevice();
     m_isBusInformationBuilt = false;
+    m_release = nullptr;
     const bool isSet = LogFailure(here, GetTag(), false, [&] {
         m_actuator->provider.SetDispatchMessageOnWait(m_settings.dispatchMessageOnWait);
         m_actuator->provider.Initialize();
@@ -24,25 +25,46 @@ bool CDTMCoreImpl::Callback_SetCommunication() {
 }
 
 void CDTMCoreImpl::SetDeviceAddress() {
-    const std::uint16_t address = m_actuator->busInformation.GetThisNode();
-    const CBaseException refusal =
-        CatchFailure("CDTMCoreImpl::SetDeviceAddress", [&] { m_actuator->access.SetDeviceNodeId(address); });
-    if (!refusal.IsSet())
-        return;
     // No device at all is better than the previous one.
     m_actuator->access.SetDeviceNodeId(0);
-    LogException(refusal, GetTag());
+    m_actuator->access.SetDeviceNodeId(m_actuator->busInformation.GetThisNode());
 }
+
+// From the frame's request to the notice that it may take the channel away.
+struct CDTMCoreImpl::Release {
+    const HandleOwner isClosed{CreateEventW(true, false)};  // nothing uses the channel any more
+    const HandleOwner isOver{CreateEventW(true, false)};
+    std::atomic<bool> isNoticeDue = true;
+    CAwaitedThreads notice;
+};
 
 class CDTMCoreImpl::CReleaseThread : public IDecoupledFunctionObject {
 public:
-    explicit CReleaseThread(CDTMCoreImpl& dtm) : m_dtm(dtm), m_activity(dtm.GetActivities()) {}
-    void Execute() override { m_dtm.ReleaseCommunication(); }
+    CReleaseThread(CDTMCoreImpl& dtm, std::shared_ptr<Release> release)
+        : m_dtm(dtm), m_release(std::move(release)), m_activity(dtm.GetActivities()) {}
+    void Execute() override { m_dtm.ReleaseCommunication(*m_release); }
 
 private:
     CDTMCoreImpl& m_dtm;
+    const std::shared_ptr<Release> m_release;
     const CActivities::Activity m_activity;
 };
+
+void CDTMCoreImpl::RequireWait(const CLocation& here) {
+    if (!GetAwaitedThreads().CanWait())
+        RefuseAsBusy(here);
+}
+
+// The frame may repeat the call.
+void CDTMCoreImpl::RefuseAsBusy(const CLocation& here) {
+    const CBaseException error(here, ERROR_DTM_BUSY);
+    SignalError(error.GetMessage());
+    throw error;
+}
+
+bool CDTMCoreImpl::IsReleasing() const {
+    return m_release && WaitForSingleObject(m_release->isClosed.Get(), 0) != WAIT_OBJECT_0;
+}
 
 bool CDTMCoreImpl::Callback_PrepareToReleaseCommunication(bool& signalsLater) {
     IOperations* const operations = m_actuator->model.GetOperations();
@@ -51,43 +73,51 @@ bool CDTMCoreImpl::Callback_PrepareToReleaseCommunication(bool& signalsLater) {
         return false;
     }
     signalsLater = true;
-    const bool isReleasing = WaitForSingleObject(m_noRelease.GetHandle(), 0) != WAIT_OBJECT_0;
-    if (isReleasing)  // its end is reported once, for both requests
+    if (IsReleasing())  // its end is reported once, for both requests
         return true;
-    m_noRelease.Reset();
-    auto thread = std::make_unique<CReleaseThread>(*this);
-    if (!CInvokeDecoupler().Invoke(thread.get())) {
-        m_noRelease.Set();
+    auto release = std::make_shared<Release>();
+    auto thread = std::make_unique<CReleaseThread>(*this, release);
+    if (!CInvokeDecoupler().Invoke(thread.get()))
         return false;
-    }
     thread.release();
+    m_release = std::move(release);
     return true;
 }
 
 // On a thread of its own. Whatever fails, the frame hears of the end.
-void CDTMCoreImpl::ReleaseCommunication() {
+void CDTMCoreImpl::ReleaseCommunication(Release& release) {
     const CLocation here("CDTMCoreImpl::ReleaseCommunication");
-    const std::unique_ptr<CProgressTicker> ticker = CreateProgressTicker();
-    LogFailure(here, GetTag(), [&] {
-        ticker->Initialize(this, {}, true);
-        ticker->RunCyclicProgress(500, 10, Translate(u"DTMCOREIMPL_SHUTDOWN_THREAD"));
-    });
-    CloseDevice(false);
-    LogFailure(here, GetTag(), [&] {
-        ticker->StopProgress(true);
-        ticker->Terminate();
-    });
-    m_noRelease.Set();
-    LogFailure(here, GetTag(), [&] { SignalPreparedToReleaseCommunication(); });
+    {
+        const CAwaitedThreads::Work work(GetAwaitedThreads());
+        std::unique_ptr<CProgressTicker> ticker;
+        LogFailure(here, GetTag(), [&] {
+            ticker = CreateProgressTicker();
+            ticker->Initialize(this, {}, true);
+            ticker->RunCyclicProgress(500, 10, Translate(u"DTMCOREIMPL_SHUTDOWN_THREAD"));
+        });
+        LogFailure(here, GetTag(), [&] { CloseDevice(); });
+        LogFailure(here, GetTag(), [&] {
+            if (ticker)
+                ticker->StopProgress(true);
+            ticker = nullptr;
+        });
+    }
+    SetEvent(release.isClosed.Get());
+    {
+        const CAwaitedThreads::Work notice(release.notice);
+        if (release.isNoticeDue.exchange(false))
+            LogFailure(here, GetTag(), [&] { SignalPreparedToReleaseCommunication(); });
+    }
+    SetEvent(release.isOver.Get());
 }
 
 // The worker takes no requests meanwhile: they would use a dying channel.
-void CDTMCoreImpl::CloseDevice(bool pumpMessages) {
+void CDTMCoreImpl::CloseDevice() {
     const CLocation here("CDTMCoreImpl::CloseDevice");
-    m_worker.Close(pumpMessages, [this] { StopDeviceWork(); });
+    const CDeviceWorker::CClosure closure(m_worker);
+    LogFailure(here, GetTag(), [&] { m_worker.Finish([this] { StopDeviceWork(); }); });
     LogFailure(here, GetTag(), [&] { m_actuator->preparation.CloseConnection(); });
     LogFailure(here, GetTag(), [&] { m_actuator->provider.Shutdown(); });
-    m_worker.Open();
 }
 
 // Ends what would take minutes. A download goes on to its end: half of it would leave the device in a state
@@ -106,13 +136,23 @@ void CDTMCoreImpl::StopDeviceWork() {
 
 // A frame may come without having asked, or before it was told that it can.
 bool CDTMCoreImpl::Callback_ReleaseCommunication() {
-    Threading::WaitForHandle(m_noRelease.GetHandle(), INFINITE);
-    CloseDevice(true);
+    RequireWait("CDTMCoreImpl::Callback_ReleaseCommunication");
+    if (const std::shared_ptr<Release> release = m_release) {
+        Threading::WaitForHandle(release->isClosed.Get(), INFINITE);
+        // A notice that came later would be taken for one about the next connection.
+        release->isNoticeDue = false;
+        if (release->notice.CanWait())
+            Threading::WaitForHandle(release->isOver.Get(), INFINITE);
+    }
+    CloseDevice();
     return true;
 }
 
 bool CDTMCoreImpl::Callback_PrepareToRelease() {
-    m_worker.Close(true, [this] { StopDeviceWork(); });
+    RequireWait("CDTMCoreImpl::Callback_PrepareToRelease");
+    if (!m_closure)
+        m_closure.emplace(m_worker);
+    m_worker.Finish([this] { StopDeviceWork(); });
     return true;
 }
 

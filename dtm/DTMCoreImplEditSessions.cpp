@@ -3,7 +3,6 @@
 
 #include "DeviceModel/PrimitiveParameter.h"
 #include "dtm/Actuator.h"
-#include "dtm/AwaitedAnswer.h"
 #include "dtm/DTMCoreImpl.h"
 #include "dtm/DataSource.h"
 #include "fdt/UILayoutDescriptionBuilder.h"
@@ -43,12 +42,12 @@ const CDTMCoreImpl::PageRequest& CDTMCoreImpl::FindPageRequest(std::int32_t kind
         {EDIT_CANCEL_READS, Nothing, AtOnce, &Dtm::CancelRequests<EDIT_READ_PARAMETER>},
         {EDIT_CANCEL_WRITES, Nothing, AtOnce, &Dtm::CancelRequests<EDIT_WRITE_PARAMETER>},
         {EDIT_PRINT, Nothing, AtOnce, &Dtm::RequestPrinting},
+        {EDIT_USER_DOCUMENTATION, Nothing, AtOnce, &Dtm::RegisterUserDocumentation},
         {EDIT_CLOSING, Nothing, AtOnce, &Dtm::AskAboutOpenEdits},
         {EDIT_APPLY_VALUE, Nothing, AtOnce, &Dtm::ApplyOfflineValue},
         {EDIT_NAVIGATION_LAYOUT, Nothing, AtOnce, &Dtm::ShowNavigationLayout},
 
         {EDIT_PREPARE_ONLINE, Nothing, Front, &Dtm::AnnouncePreparation, &Dtm::PrepareDevice},
-        {EDIT_USER_DOCUMENTATION, Nothing, End, &Dtm::Queue, &Dtm::RegisterUserDocumentation},
         {EDIT_PRE_EDIT_ACTION, Connection, End, &Dtm::StartPreEditAction, &Dtm::RunPreEditAction,
          ActionsDone},
         {EDIT_POST_EDIT_ACTION, Connection, End, &Dtm::StartPostEditAction, &Dtm::RunPostEditAction,
@@ -133,13 +132,21 @@ bool CDTMCoreImpl::ApplyEdits(const CommandRequest& request) {
 }
 
 void CDTMCoreImpl::ApplyOnlineEdits() {
-    CAwaitedAnswer answer;
+    const CLocation here("CDTMCoreImpl::ApplyOnlineEdits");
+    // Pages show the progress until they hear of the end: of the request, whatever becomes of it.
+    const auto signalEnd = [this](void*) {
+        LogFailure("CDTMCoreImpl::ApplyOnlineEdits", {},
+                   [this] { GetUIManager().NotifyAll(UI_EVENT_WRITE_ENDED, {}); });
+    };
+    CommandRequest request{.code = CommandCode::ApplyOnlineEdits,
+                           .place = QueuePlace::Front,
+                           .announcement = {nullptr, signalEnd}};
+    RequireWait(here);
+    std::optional<_bstr_t> answer;
     if (GetStateMachine().IsCommunicationSet())
-        m_worker.Post(
-            {.code = CommandCode::ApplyOnlineEdits, .place = QueuePlace::Front, .answer = answer.TakeSlot()});
-    if (answer.Wait() != u"1")
-        throw CBaseException(CLocation("CDTMCoreImpl::ApplyOnlineEdits"), ERROR_REQUEST_DENIED,
-                             u"Not all edits have reached the device.");
+        answer = m_worker.Ask(std::move(request));
+    if (answer != u"1")
+        throw CBaseException(here, ERROR_REQUEST_DENIED, u"Not all edits have reached the device.");
 }
 
 bool CDTMCoreImpl::ApplyOfflineValue(const CommandRequest& request) {
@@ -160,6 +167,21 @@ void CDTMCoreImpl::ApplyOfflineValue(const _bstr_t& text) {
     SendNavigationLayout(DATA_SET_OFFLINE);
     if (!refusal.empty())
         SignalError(refusal);
+}
+
+bool CDTMCoreImpl::RegisterUserDocumentation(const CommandRequest& request) {
+    if (IsDeviceDataSource(request.dataSource))
+        return false;
+    const CLocation here("CDTMCoreImpl::RegisterUserDocumentation");
+    const XMLDocumentPtr document = GetXMLLoader().LoadFromString(request.text, true, g_nullNamespaceManager);
+    const std::uint32_t functionId = CConversions::to_uint(
+        CXMLUtilities::GetAttributeValue(document, u"//UserDocumentation", u"functionId", true));
+    const XMLNodePtr data = document->selectSingleNode(u"//UserDocumentation/DocumentationData");
+    if (!data)
+        throw CBaseException(here, ERROR_XML_ELEMENT_NOT_FOUND, u"DocumentationData");
+    RequireService(here, m_actuator->model.GetDocumentationService())
+        .RegisterFunctionDocumentation(static_cast<std::int32_t>(functionId), data->text());
+    return true;
 }
 
 bool CDTMCoreImpl::ShowNavigationLayout(const CommandRequest& request) {

@@ -134,7 +134,7 @@ bool CDTMCoreImpl::Callback_SetParameterDocument(CDTMParameterDocumentImpl& docu
         if (isOtherDevice) {
             // What has begun with one valve must not go on with another.
             if (GetStateMachine().IsCommunicationSet() && !pause.emplace(m_worker))
-                throw CBaseException(here, ERROR_DTM_BUSY);
+                RefuseAsBusy(here);
             m_isBusInformationBuilt = false;
         }
         const bool isChanged = m_actuator->variables.ApplyParameterDocument(document);

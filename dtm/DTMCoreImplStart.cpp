@@ -9,13 +9,9 @@ enum ApplicationId : std::int32_t { OFFLINE_PARAMETERIZE = 10, ONLINE_PARAMETERI
 
 }  // namespace
 
-CDTMCoreImpl::CDTMCoreImpl() : m_actuator(std::make_unique<CActuator>(*this, m_tag)) {
-    m_noRelease.Create(true, true);
-}
+CDTMCoreImpl::CDTMCoreImpl() : m_actuator(std::make_unique<CActuator>(*this, m_tag)) {}
 
-CDTMCoreImpl::~CDTMCoreImpl() {
-    m_noRelease.Close();
-}
+CDTMCoreImpl::~CDTMCoreImpl() = default;
 
 void CDTMCoreImpl::Callback_Initialize(CDeviceType& deviceType) {
     m_deviceTypeName = deviceType.GetVerInfo_Name();
@@ -35,6 +31,7 @@ void CDTMCoreImpl::Callback_Initialize(CDeviceType& deviceType) {
     dataSet.RegisterPersistenceObject(m_actuator->busInformation);
     dataSet.RegisterPersistenceObject(m_actuator->model.GetPersistenceService()->GetPersistence());
     RegisterForStateChanges();
+    m_closure.reset();
 }
 
 void CDTMCoreImpl::RegisterUserInterfaces() {

@@ -1,6 +1,5 @@
 // What the frame asks the device for: uploads, downloads and documentation.
 #include "dtm/Actuator.h"
-#include "dtm/AwaitedAnswer.h"
 #include "dtm/DTMCoreImpl.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
@@ -35,6 +34,8 @@ void CDTMCoreImpl::Synchronize(std::int32_t direction) {
 }
 
 bool CDTMCoreImpl::RequestTransfer(TransferDirection direction, const std::optional<_bstr_t>& invokeId) {
+    if (m_release)  // there is no channel any more, or soon
+        return false;
     const std::shared_ptr<CTransfer> transfer = m_actuator->transfers.Accept(direction, invokeId);
     if (!transfer)
         return false;
@@ -55,13 +56,20 @@ HRESULT CDTMCoreImpl::_GetDocumentation(BSTR functionCall, BSTR* result) {
         VerifyCondition(DTMCondition::IDtmDocumentation);
         const _bstr_t call = _bstr_t::FromBSTR(functionCall);
         GetFunctionManager().CheckFunctionAvailable(CFunctionManagerImpl::GetFunctionId(call), true);
-        CAwaitedAnswer answer;
-        m_worker.Post({.code = CommandCode::Print,
-                       .place = QueuePlace::Front,
-                       .text = call,
-                       .answer = answer.TakeSlot()});
-        document = answer.Wait();
+        const std::optional<_bstr_t> answer =
+            m_worker.Ask({.code = CommandCode::Print, .place = QueuePlace::Front, .text = call});
+        document = answer ? *answer : DocumentWithoutDevice(call);
     });
+}
+
+// On the caller's thread, while the worker waits for it or is closed.
+_bstr_t CDTMCoreImpl::DocumentWithoutDevice(const _bstr_t& functionCall) {
+    const CLocation here("CDTMCoreImpl::DocumentWithoutDevice");
+    const std::int32_t functionId = CFunctionManagerImpl::GetFunctionId(functionCall);
+    if (functionId == FUNCTION_ONLINE && !m_actuator->preparation.IsPrepared())
+        RefuseAsBusy(here);
+    return RequireService(here, m_actuator->model.GetDocumentationService())
+        .GetDocumentation(functionId, false);
 }
 
 // The frame asks for the document inside the notice: the worker must be free for that.

@@ -135,23 +135,10 @@ void CDTMCoreImpl::RunEditAction(const OLECHAR* refusal, Action action) {
     IsDevicePrepared();  // for the page that follows
 }
 
-void CDTMCoreImpl::RegisterUserDocumentation(const CommandRequest& request) {
-    if (IsDeviceDataSource(request.dataSource))
-        return;
-    const XMLDocumentPtr document = GetXMLLoader().LoadFromString(request.text, true, g_nullNamespaceManager);
-    const std::uint32_t functionId = CConversions::to_uint(
-        CXMLUtilities::GetAttributeValue(document, u"//UserDocumentation", u"functionId", true));
-    RequireService("CDTMCoreImpl::RegisterUserDocumentation", m_actuator->model.GetDocumentationService())
-        .RegisterFunctionDocumentation(
-            static_cast<std::int32_t>(functionId),
-            CXMLUtilities::GetNodeValue(document, u"//UserDocumentation/DocumentationData"));
-}
-
 void CDTMCoreImpl::ExecuteApplyOnlineEdits(CommandRequest& request) {
     if (!m_actuator->preparation.PrepareOnlineAction())
         return;
     if (m_actuator->writer.WriteModifiedParameters() && request.answer)
         *request.answer = u"1";
-    request.answer = nullptr;  // whoever waits need not wait for the device's pause
     m_worker.Rest(m_settings.waitingTimeAfterWriting);
 }

@@ -109,6 +109,12 @@ void COnlinePreparation::ForgetDevice() {
         consistency->SetDataSetInconsistent();
 }
 
+bool COnlinePreparation::IsPrepared() {
+    const COnlineConsistencyService* const consistency = m_model.GetOnlineConsistencyService();
+    return GetIdentity() == Identity::Confirmed &&
+           (consistency == nullptr || consistency->IsDataSetConsistent());
+}
+
 bool COnlinePreparation::IsIdentityCheckNeeded() {
     const std::scoped_lock guard(m_lock);
     if (m_identity == Identity::Mismatch)

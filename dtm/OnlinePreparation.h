@@ -25,6 +25,8 @@ public:
     // These are for every thread.
     // Another device may be connected from now on: its identity and its values are not known.
     void ForgetDevice();
+    // Whether the expected device is connected and the online values are its own.
+    bool IsPrepared();
     // Whether the next preparation will ask the device. Forgets a failure, so that the user may try again.
     bool IsIdentityCheckNeeded();
     // A request that begins with a preparation is about to be queued. It holds the answer, so that the

@@ -23,11 +23,6 @@ void COnlineWriter::WriteParameter(std::uint32_t id) {
 }
 
 bool COnlineWriter::WriteModifiedParameters() {
-    struct CEnd {
-        ~CEnd() { pages.NotifyAll(UI_EVENT_WRITE_ENDED, {}); }
-        IUINotification& pages;
-    } const end{m_pages};
-
     IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
     std::vector<CPrimitiveParameter*> parameters;
     for (const std::uint32_t id : online.GetModifiedParameters()) {

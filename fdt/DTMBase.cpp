@@ -125,6 +125,8 @@ HRESULT CDTMBase::_SetCommunication(IFdtCommunication* communication, VARIANT_BO
     const CLocation here("CDTMBase::_SetCommunication");
     return Answer({.location = here, .condition = DTMCondition::IDtmSetCommunication}, result,
                   [&](bool& accepted) {
+                      if (communication == nullptr)
+                          throw CBaseException(here, ERROR_INVALID_COMMUNICATION_POINTER);
                       accepted = LogFailure(here, GetTag(), false, [&] {
                           SetCommunication(ComPtr<IFdtCommunication>(communication));
                           SetState(DTMState::CommunicationSet);

@@ -19,6 +19,7 @@
 #include "fdt/PersistenceManager.h"
 #include "fdt/UIManager.h"
 #include "fdt/UserInfo.h"
+#include "foundation/AwaitedThreads.h"
 #include "foundation/Logger.h"
 #include "platform/Messages.h"
 #include "platform/Modules.h"
@@ -56,6 +57,8 @@ public:
     IDTMBaseCallback& GetCallback() { return m_callback; }
     // Every thread that works for this DTM and is not waited for holds one of these.
     CActivities& GetActivities() { return m_activities; }
+    // Ask before waiting for any of the DTM's threads.
+    CAwaitedThreads& GetAwaitedThreads() { return m_awaitedThreads; }
     // Runs decoupled requests on the frame's thread; null when there is none.
     void SetWindow(HWND window) { m_window = window; }
 
@@ -199,6 +202,7 @@ private:
     static inline std::atomic<int> s_systemTagDTMs = 0;
 
     CActivities m_activities;
+    CAwaitedThreads m_awaitedThreads;
     IDTMBaseCallback& m_callback;
     std::atomic<bool> m_isTerminated = false;
     bool m_isCounted = false;  // among the DTMs of the process

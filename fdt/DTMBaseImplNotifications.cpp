@@ -82,7 +82,9 @@ void CDTMBaseImpl::SignalPreparedToReleaseCommunication() {
                 GetSystemTag());
 }
 
+// Whoever shows progress waits for the thread that keeps the display moving.
 void CDTMBaseImpl::SignalProgress(const _bstr_t& title, std::int32_t percentage, bool show) {
+    const CAwaitedThreads::Work work(m_awaitedThreads);
     NotifyFrame("CDTMBaseImpl::SignalProgress", u"OnProgress failed!", &IDtmEvents::OnProgress,
                 GetSystemTag(), title, percentage, show);
 }

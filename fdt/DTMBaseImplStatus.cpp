@@ -11,7 +11,9 @@ _bstr_t FlagText(bool flag) {
 
 }  // namespace
 
+// The frame hears of it here, perhaps from the thread that brings the device's answers.
 void CDTMBaseImpl::SetState(DTMState state, bool force, const _bstr_t& reason) {
+    const CAwaitedThreads::Work work(m_awaitedThreads);
     WithLocation(CLocation("CDTMBaseImpl::SetState"), [&] {
         if (m_stateMachine.EnterState(state, force, reason))
             NotifyLibrary(LibraryNotification::StateChanged);

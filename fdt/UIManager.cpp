@@ -69,7 +69,7 @@ void CUIManager::Shutdown() {
 
 void CUIManager::Terminate() {
     Shutdown();
-    m_queue.Stop(true);
+    m_queue.Stop();
     std::vector<RegisteredUserControl> controls;
     {
         const std::scoped_lock guard(m_lock);
@@ -97,11 +97,8 @@ void CUIManager::CloseAll() {
 }
 
 void CUIManager::WaitForDelivery() {
-    if (!m_queue.IsRunning())
-        return;
-    m_queue.Pause();
-    WaitShortlyFor([this] { return m_queue.IsPaused(); });
-    m_queue.Resume();
+    if (m_queue.Pause(100))
+        m_queue.Resume();
 }
 
 void CUIManager::RegisterControl(const _bstr_t& progId, const _bstr_t& controlId,

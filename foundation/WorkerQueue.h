@@ -1,15 +1,16 @@
 // One thread that handles requests one after the other.
 #pragma once
 
-#include <condition_variable>
-#include <deque>
 #include <functional>
+#include <list>
 #include <memory>
 #include <mutex>
 
 #include "foundation/CatchLadder.h"
 #include "foundation/Threading.h"
 #include "platform/Apartment.h"
+#include "platform/Clock.h"
+#include "platform/ThreadSupport.h"
 
 namespace Threading {
 
@@ -34,13 +35,14 @@ public:
         if (thread == nullptr)
             throw CTextException(u"CWorkerQueue: Thread creation failed!");
         m_thread = std::shared_ptr<KernelObject>(thread, &CloseHandle);
+        m_restsUntil = 0;
     }
 
-    // Takes no more requests, lets the thread finish those that it has, and waits for its end. Flush first to
-    // drop them. Several threads may stop the queue at once; the queue's own thread must not. With `hurry`
-    // the request that still runs is urged to end, again and again: the first time it may only just have
-    // begun.
-    void Stop(bool pumpMessages, const std::function<void()>& hurry = {}) {
+    // Takes no more requests, lets the thread finish those that it has, and waits for its end while window
+    // messages are served. Flush first to drop them. Several threads may stop the queue at once; the queue's
+    // own thread must not. With `hurry` the request that still runs is urged to end, again and again: the
+    // first time it may only just have begun.
+    void Stop(const std::function<void()>& hurry = {}) {
         std::shared_ptr<KernelObject> thread;
         {
             const std::scoped_lock guard(m_lock);
@@ -50,15 +52,12 @@ public:
             m_isStopping = true;
             m_isPauseWanted = false;
         }
-        m_changed.notify_all();
+        SetEvent(m_changed.Get());
         const DWORD milliseconds = hurry ? 500 : INFINITE;
-        bool hasEnded = false;
-        while (!hasEnded) {
+        do {
             if (hurry)
                 hurry();
-            hasEnded = pumpMessages ? WaitForHandle(thread.get(), milliseconds)
-                                    : WaitForSingleObject(thread.get(), milliseconds) == WAIT_OBJECT_0;
-        }
+        } while (!WaitForHandle(thread.get(), milliseconds));
 
         const std::scoped_lock guard(m_lock);
         if (m_thread == thread) {
@@ -74,12 +73,13 @@ public:
     // Drops the waiting requests that match, and returns their number.
     template <class Predicate>
     std::size_t Flush(Predicate matches) {
-        std::deque<Request> kept;
-        std::deque<Request> dropped;  // destroyed without the lock
+        std::list<Request> dropped;  // destroyed without the lock
         const std::scoped_lock guard(m_lock);
-        for (Request& request : m_requests)
-            (matches(std::as_const(*request)) ? dropped : kept).push_back(std::move(request));
-        m_requests = std::move(kept);
+        for (auto next = m_requests.begin(); next != m_requests.end();) {
+            const auto request = next++;
+            if (matches(std::as_const(**request)))
+                dropped.splice(dropped.end(), m_requests, request);
+        }
         return dropped.size();
     }
 
@@ -87,18 +87,36 @@ public:
         const std::scoped_lock guard(m_lock);
         return m_requests.size();
     }
-    bool IsRunning() const {
-        const std::scoped_lock guard(m_lock);
-        return m_thread != nullptr;
+
+    // Keeps the thread from its next request until Resume. False when it does not get there in time, when
+    // there is no thread, or when somebody else has paused it. Serves window messages meanwhile.
+    bool Pause(DWORD milliseconds) {
+        {
+            const std::scoped_lock guard(m_lock);
+            if (m_thread == nullptr || m_isStopping || m_isPauseWanted)
+                return false;
+            m_isPauseWanted = true;
+            ResetEvent(m_isPaused.Get());
+        }
+        SetEvent(m_changed.Get());
+        const bool isPaused = WaitForHandle(m_isPaused.Get(), milliseconds);
+        if (!isPaused)
+            Resume();
+        return isPaused;
+    }
+    void Resume() {
+        {
+            const std::scoped_lock guard(m_lock);
+            m_isPauseWanted = false;
+        }
+        SetEvent(m_changed.Get());
     }
 
-    // The thread pauses before its next request; IsPaused tells when it has got there. A request that meets
-    // an empty queue ends the pause.
-    void Pause() { SetPauseWanted(true); }
-    void Resume() { SetPauseWanted(false); }
-    bool IsPaused() const {
+    // On the queue's own thread: it takes its next request only after that time. It may be paused or stopped
+    // meanwhile.
+    void Rest(DWORD milliseconds) {
         const std::scoped_lock guard(m_lock);
-        return m_isPaused;
+        m_restsUntil = ClockNow() + milliseconds;
     }
 
 private:
@@ -107,20 +125,10 @@ private:
             const std::scoped_lock guard(m_lock);
             if (m_thread == nullptr || m_isStopping)
                 return false;
-            if (m_requests.empty())
-                m_isPauseWanted = false;
             m_requests.insert(atFront ? m_requests.begin() : m_requests.end(), std::move(request));
         }
-        m_changed.notify_all();
+        SetEvent(m_changed.Get());
         return true;
-    }
-
-    void SetPauseWanted(bool wanted) {
-        {
-            const std::scoped_lock guard(m_lock);
-            m_isPauseWanted = wanted;
-        }
-        m_changed.notify_all();
     }
 
     DWORD Run(const Handler& handler) {
@@ -132,27 +140,35 @@ private:
 
     // Null when the thread is to end.
     Request TakeNext() {
-        std::unique_lock guard(m_lock);
         for (;;) {
-            m_isPaused = m_isPauseWanted;
-            if (!m_isPaused && !m_requests.empty()) {
-                Request next = std::move(m_requests.front());
-                m_requests.pop_front();
-                return next;
+            DWORD milliseconds = INFINITE;
+            {
+                const std::scoped_lock guard(m_lock);
+                const std::uint64_t now = ClockNow();
+                if (m_isPauseWanted) {
+                    SetEvent(m_isPaused.Get());
+                } else if (m_restsUntil > now && !m_isStopping) {
+                    milliseconds = static_cast<DWORD>(m_restsUntil - now);
+                } else if (!m_requests.empty()) {
+                    Request next = std::move(m_requests.front());
+                    m_requests.pop_front();
+                    return next;
+                } else if (m_isStopping) {
+                    return nullptr;
+                }
             }
-            if (!m_isPaused && m_isStopping)
-                return nullptr;
-            m_changed.wait(guard);
+            WaitForSingleObject(m_changed.Get(), milliseconds);
         }
     }
 
     mutable std::mutex m_lock;
-    std::condition_variable m_changed;
-    std::deque<Request> m_requests;
+    const HandleOwner m_changed{CreateEventW(false, false)};
+    const HandleOwner m_isPaused{CreateEventW(true, false)};
+    std::list<Request> m_requests;
     std::shared_ptr<KernelObject> m_thread;
+    std::uint64_t m_restsUntil = 0;
     bool m_isStopping = false;
     bool m_isPauseWanted = false;
-    bool m_isPaused = false;
 };
 
 }  // namespace Threading

@@ -62,11 +62,11 @@ bool CXMLUtilities::HasNode(const XMLNodePtr& node, const _bstr_t& path) {
 _bstr_t CXMLUtilities::GetNodeValue(const XMLNodePtr& node, const _bstr_t& path, bool mustExist) {
     const CLocation here("CXMLUtilities::GetNodeValue");
     RequireNode(here, node);
-    if (const XMLNodePtr selected = node->selectSingleNode(path))
-        return selected->nodeValue().ToText();
-    if (mustExist)
+    const XMLNodePtr selected = node->selectSingleNode(path);
+    const bool hasValue = selected && selected->nodeType() != NODE_ELEMENT;
+    if (selected ? !hasValue : mustExist)
         throw CBaseException(here, ERROR_INVALID_XPATH, path);
-    return {};
+    return hasValue ? selected->nodeValue().ToText() : _bstr_t();
 }
 
 void CXMLUtilities::SetNodeValue(const XMLNodePtr& node, const _bstr_t& path, const _bstr_t& value) {

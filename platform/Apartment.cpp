@@ -281,6 +281,10 @@ bool IsInLogicalThread(const GUID& id) {
     return CurrentLogicalThread() == id || LogicalThreadScope::HasInterrupted(id);
 }
 
+bool IsWaitingForThisCall(DWORD threadId) {
+    return ThreadQueue::IsCaller(threadId);
+}
+
 HRESULT CoWaitForMultipleHandles(DWORD flags, DWORD milliseconds, std::span<const HANDLE> handles,
                                  DWORD* index) {
     if (flags != 0 || handles.empty() || index == nullptr)

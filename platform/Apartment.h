@@ -23,6 +23,10 @@ HRESULT CoGetCurrentLogicalThreadId(GUID* id);
 // The call cannot return before the caller does.
 bool IsInLogicalThread(const GUID& id);
 
+// Whether the thread waits for the call that is served here: it has made it, or one that led to it, perhaps
+// through further threads. Also when this call came while that one was being served.
+bool IsWaitingForThisCall(DWORD threadId);
+
 // Waits for one of the handles (flags 0) while incoming calls are served.
 HRESULT CoWaitForMultipleHandles(DWORD flags, DWORD milliseconds, std::span<const HANDLE> handles,
                                  DWORD* index);

@@ -18,6 +18,26 @@ Queues& AllQueues() {
 
 thread_local ThreadQueue* t_queue = nullptr;
 
+// The threads that wait for the calls which the thread is running, one inside the other.
+using Callers = std::set<DWORD>;
+thread_local const Callers* t_callers = nullptr;
+
+class CallersScope {
+public:
+    explicit CallersScope(const Callers& callers) : m_callers(callers), m_outer(t_callers) {
+        if (m_outer != nullptr)
+            m_callers.insert(m_outer->begin(), m_outer->end());
+        t_callers = &m_callers;
+    }
+    ~CallersScope() { t_callers = m_outer; }
+    CallersScope(const CallersScope&) = delete;
+    CallersScope& operator=(const CallersScope&) = delete;
+
+private:
+    Callers m_callers;
+    const Callers* const m_outer;
+};
+
 }  // namespace
 
 struct ThreadQueue::Call {
@@ -97,10 +117,19 @@ bool ThreadQueue::RunLater(Calls prepared) {
     return true;
 }
 
-bool ThreadQueue::Run(Endpoint endpoint, std::function<void()> body) {
+bool ThreadQueue::IsCaller(DWORD threadId) {
+    return t_callers != nullptr && t_callers->contains(threadId);
+}
+
+bool ThreadQueue::Run(Endpoint endpoint, const std::function<void()>& body) {
     OfCurrentThread();  // what can fail comes first: afterwards only the wait protects what the body refers
                         // to
-    Calls prepared = Prepare(endpoint, std::move(body));
+    Callers callers = t_callers != nullptr ? *t_callers : Callers();
+    callers.insert(GetCurrentThreadId());
+    Calls prepared = Prepare(endpoint, [&] {
+        const CallersScope scope(callers);
+        body();
+    });
     const auto call = prepared.front();
     if (!RunLater(std::move(prepared)))
         return false;

@@ -24,7 +24,7 @@ public:
 
     // From any thread. All answer false when the endpoint is gone.
     // Run returns after the body has run on the queue's thread, and serves the caller's own queue meanwhile.
-    bool Run(Endpoint endpoint, std::function<void()> body);
+    bool Run(Endpoint endpoint, const std::function<void()>& body);
     // A call that was prepared needs no memory any more.
     struct Call;
     using Calls = std::list<std::shared_ptr<Call>>;
@@ -38,6 +38,8 @@ public:
     void PostQuit(int exitCode);
     bool Take(MSG& message);
     bool ServeCall();  // false when none is waiting
+    // Whether the thread waits, directly or through others, for what the calling thread is running.
+    static bool IsCaller(DWORD threadId);
     // Signalled while calls are waiting, and while messages are.
     HANDLE GetCallSignal() const { return m_callSignal.Get(); }
     HANDLE GetMessageSignal() const { return m_messageSignal.Get(); }

@@ -4,7 +4,7 @@
 
 #include <future>
 
-#include "dtm/AwaitedAnswer.h"
+#include "tests/support/ComThread.h"
 
 namespace {
 
@@ -19,6 +19,8 @@ protected:
         if (request.text == u"hold") {
             isHolding.set_value();
             released.get_future().wait();
+        } else if (request.text == u"call") {
+            frame.Run(onCall);
         }
         if (request.answer)
             *request.answer = request.text;
@@ -28,57 +30,65 @@ protected:
     std::promise<void> isHolding;
     std::promise<void> released;
     std::atomic<int> handled = 0;
-    CDeviceWorker worker{[this](CommandRequest& request) { Handle(request); }};
+    std::function<void()> onCall;
+    ComThread frame;
+    CAwaitedThreads threads;
+    CDeviceWorker worker{threads, [this](CommandRequest& request) { Handle(request); }};
 };
 
 }  // namespace
 
 TEST_F(ThreadsDeviceWorker, TakesWorkOnlyWhileNobodyHasClosedIt) {
     EXPECT_TRUE(worker.Post({.code = CommandCode::Print}));
-    worker.Close(false);
-    worker.Close(false);
-    worker.Open();
+    std::optional<CDeviceWorker::CClosure> first(std::in_place, worker);
+    std::optional<CDeviceWorker::CClosure> second(std::in_place, worker);
+    first.reset();
     EXPECT_FALSE(worker.Start() || worker.Post({.code = CommandCode::Print}));
-    worker.Open();
+    EXPECT_EQ(worker.Ask({.code = CommandCode::Print}), std::nullopt);
+    second.reset();
     EXPECT_TRUE(worker.Start() && worker.Post({.code = CommandCode::Print}));
 }
 
 TEST_F(ThreadsDeviceWorker, WhoeverWaitsForAnAnswerHearsOfADroppedRequest) {
     Hold();
-    CAwaitedAnswer dropped;
-    worker.Post({.code = CommandCode::Print, .text = u"document", .answer = dropped.TakeSlot()});
-    const auto closing = std::async(std::launch::async, [this] { worker.Close(false); });
-    EXPECT_TRUE(dropped.Wait().empty());
-    CAwaitedAnswer refused;
-    worker.Post({.code = CommandCode::Print, .text = u"document", .answer = refused.TakeSlot()});
-    EXPECT_TRUE(refused.Wait().empty());
+    const auto dropped =
+        std::async(std::launch::async, [this] { return worker.Ask({.code = CommandCode::Print}); });
+    while (worker.GetCount() == 0)
+        Sleep(1);
+    const auto closing = std::async(std::launch::async, [this] { worker.Finish(); });
+    dropped.wait();
     released.set_value();
     closing.wait();
     EXPECT_EQ(handled, 1);
-
-    worker.Open();
-    CAwaitedAnswer answer;
-    worker.Post({.code = CommandCode::Print, .text = u"document", .answer = answer.TakeSlot()});
-    EXPECT_EQ(answer.Wait(), u"document");
+    EXPECT_EQ(worker.Ask({.code = CommandCode::Print, .text = u"document"}), u"document");
 }
 
 TEST_F(ThreadsDeviceWorker, IsUrgedUntilItHasEnded) {
     Hold();
     int calls = 0;
-    worker.Close(true, [&] {
+    worker.Finish([&] {
         if (++calls == 2)  // the first one came too early
             released.set_value();
     });
     EXPECT_EQ(handled, 1);
 }
 
-TEST_F(ThreadsDeviceWorker, PausesUnlessItIsBusy) {
-    EXPECT_FALSE(CDeviceWorker::CPause(worker));  // there is no thread
-    worker.Start();
-    EXPECT_TRUE(CDeviceWorker::CPause(worker));
-    Hold();
-    worker.Post({.code = CommandCode::Print});
-    EXPECT_FALSE(CDeviceWorker::CPause(worker));
-    released.set_value();
-    worker.Close(false);
+// Directly, or through a further thread that has nothing to do with the worker's call.
+TEST_F(ThreadsDeviceWorker, NobodyWaitsForItWhoseCallItAwaits) {
+    const auto expectNoWait = [&] {
+        EXPECT_FALSE(threads.CanWait());
+        EXPECT_EQ(worker.Ask({.code = CommandCode::Print}), std::nullopt);
+        EXPECT_FALSE(CDeviceWorker::CPause(worker));
+    };
+    onCall = [&] {
+        expectNoWait();
+        ComThread page;
+        page.Run([&] { frame.Run(expectNoWait); });
+        page.Run(expectNoWait);
+    };
+    EXPECT_EQ(worker.Ask({.code = CommandCode::Print, .text = u"call"}), u"call");
+
+    // A call that began before goes on waiting, on whatever thread the worker's arrives.
+    onCall = [] {};
+    frame.Run([&] { EXPECT_EQ(worker.Ask({.code = CommandCode::Print, .text = u"call"}), u"call"); });
 }

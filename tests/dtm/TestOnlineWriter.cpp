@@ -72,11 +72,11 @@ TEST_F(OnlineWriter, WritesAllEditsAndTellsHowFarItIs) {
     model.device.SetAnswer(GetObjectIndex(RUNNING_TIME), ANSWER_REFUSED);
     EXPECT_FALSE(writer.WriteModifiedParameters());
     EXPECT_EQ(model.device.TakeAccesses(), (Texts{"write 10 2A", "write 11 002A", "write 15 002A"}));
-    EXPECT_EQ(TakeProgress(), (Texts{"all 2000 3", "all 2001 1", "all 2001 3", "all 2002 "}));
+    EXPECT_EQ(TakeProgress(), (Texts{"all 2000 3", "all 2001 1", "all 2001 3"}));
     EXPECT_EQ(model.online.GetModifiedParameters(), std::vector<std::uint32_t>{RUNNING_TIME});
 
     model.device.SetAnswer(GetObjectIndex(RUNNING_TIME), ANSWER_NORMAL);
     EXPECT_TRUE(writer.WriteModifiedParameters());
     EXPECT_TRUE(writer.WriteModifiedParameters());
-    EXPECT_EQ(TakeProgress(), (Texts{"all 2000 1", "all 2001 1", "all 2002 ", "all 2000 0", "all 2002 "}));
+    EXPECT_EQ(TakeProgress(), (Texts{"all 2000 1", "all 2001 1", "all 2000 0"}));
 }

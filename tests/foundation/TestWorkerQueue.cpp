@@ -5,6 +5,7 @@
 
 #include "foundation/Activities.h"
 #include "foundation/WorkerQueue.h"
+#include "platform/Clock.h"
 
 using Threading::CWorkerQueue;
 
@@ -45,24 +46,48 @@ TEST_F(ThreadsWorkerQueue, StopFinishesWhatIsWaitingInItsOrder) {
     EXPECT_TRUE(Post(3) && Post(4) && PostFront(2) && PostFront(1));
     EXPECT_EQ(queue.Flush([](int request) { return request == 3; }), 1u);
     Release();
-    queue.Stop(false);
+    queue.Stop();
     EXPECT_EQ(handled, (std::vector{0, 1, 2, 4}));
     EXPECT_FALSE(Post(5));
 }
 
 TEST_F(ThreadsWorkerQueue, PausesBetweenRequests) {
+    EXPECT_FALSE(queue.Pause(0)) << "there is no thread";
     Start();
     Hold();
     Post(1);
-    queue.Pause();
+    EXPECT_FALSE(queue.Pause(0)) << "it is busy";
     Release();
-    while (!queue.IsPaused())
-        Sleep(1);
-    EXPECT_EQ(handled, std::vector{0});
-    Post(2);  // the queue is not empty, so the pause goes on
-    EXPECT_TRUE(queue.IsPaused());
-    queue.Stop(true);
+    EXPECT_TRUE(queue.Pause(INFINITE));
+    EXPECT_FALSE(queue.Pause(INFINITE)) << "somebody else's";
+    const std::vector<int> before = handled;
+    Post(2);
+    Sleep(1);
+    EXPECT_EQ(handled, before);
+    queue.Stop();
     EXPECT_EQ(handled, (std::vector{0, 1, 2}));
+}
+
+TEST_F(ThreadsWorkerQueue, RestsUnlessSomebodyNeedsIt) {
+    SteppedClock clock;
+    queue.Start([this](int request) {
+        queue.Rest(1000);
+        handled.push_back(request);
+    });
+    Post(1);
+    Post(2);
+    clock.AwaitSleepers(1);
+    EXPECT_TRUE(queue.Pause(INFINITE));
+    EXPECT_EQ(handled, std::vector{1});
+    queue.Resume();
+    clock.AwaitSleepers(1);
+    clock.Step(1000);
+    clock.AwaitSleepers(1);
+    EXPECT_TRUE(queue.Pause(INFINITE));
+    EXPECT_EQ(handled, (std::vector{1, 2}));
+    Post(3);
+    queue.Stop();
+    EXPECT_EQ(handled, (std::vector{1, 2, 3}));
 }
 
 TEST_F(ThreadsWorkerQueue, AFailingRequestDoesNotEndTheThread) {
@@ -73,20 +98,20 @@ TEST_F(ThreadsWorkerQueue, AFailingRequestDoesNotEndTheThread) {
     });
     Post(1);
     Post(2);
-    queue.Stop(false);
+    queue.Stop();
     EXPECT_EQ(handled, std::vector{2});
 }
 
 TEST_F(ThreadsWorkerQueue, CanBeStoppedByTwoThreadsAndStartedAgain) {
     Start();
     Hold();
-    const auto other = std::async(std::launch::async, [this] { queue.Stop(false); });
+    const auto other = std::async(std::launch::async, [this] { queue.Stop(); });
     Release();
-    queue.Stop(false);
+    queue.Stop();
     other.wait();
     queue.Start([this](int request) { handled.push_back(request); });
     EXPECT_TRUE(Post(7));
-    queue.Stop(false);
+    queue.Stop();
     EXPECT_EQ(handled, (std::vector{0, 7}));
 }
 

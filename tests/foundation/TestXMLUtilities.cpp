@@ -67,7 +67,7 @@ TEST(XMLUtilitiesTest, ReadsAndWritesValues) {
     EXPECT_EQ(CXMLUtilities::GetNodeValue(root, u"./A/@x"), u"<b>");
     EXPECT_EQ(CXMLUtilities::GetNodeValue(root, u"./A/@y"), u"");
     EXPECT_ERROR(CXMLUtilities::GetNodeValue(root, u"./A/@y", true), ERROR_INVALID_XPATH, u"./A/@y");
-    EXPECT_THROW(CXMLUtilities::GetNodeValue(root, u"./A"), _com_error);
+    EXPECT_ERROR(CXMLUtilities::GetNodeValue(root, u"./A"), ERROR_INVALID_XPATH, u"./A");
     EXPECT_FALSE(CXMLUtilities::HasNode(nullptr, u"/R"));
 }
 

@@ -24,9 +24,22 @@ TEST_F(DtmConnectionThreads, IsReleasedOnceForTwoRequests) {
     EXPECT_TRUE(Connect());
     EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
     EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
-    EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value) << "before the notice";
     EXPECT_TRUE(Await([&] { return preparedReleases != 0; }));
+    EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value);
     EXPECT_EQ(preparedReleases, 1);
+}
+
+TEST_F(DtmConnectionThreads, ANoticeDoesNotReachTheNextConnection) {
+    for (int round = 0; round < 5; ++round) {
+        EXPECT_TRUE(Connect());
+        EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
+        EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value) << "before the notice";
+        const int before = preparedReleases;
+        EXPECT_TRUE(Connect());
+        DeliverMessages();
+        EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value);
+        EXPECT_EQ(preparedReleases, before);
+    }
 }
 
 TEST_F(DtmConnectionThreads, TakesOnlyAddressesOfDevices) {

@@ -172,6 +172,6 @@ TEST_F(DeviceTransfersThreads, TheConnectionCanEndWhileADocumentIsMade) {
     });
     Document(u"3");
     EXPECT_TRUE(Await([&] { return preparedReleases == 1; }));
-    EXPECT_EQ(other, u"") << "the worker is closed";
+    EXPECT_NE(other, u"") << "without the worker";
     EXPECT_NE(Document(u"2"), u"");
 }

@@ -1,4 +1,5 @@
 // The main library seen from outside: its registration, the life of its objects, and what it refuses.
+#include "frame/SimulatedActuator.h"
 #include "observe/IObserveUIAccess.h"
 #include "platform/Files.h"
 #include "platform/Registry.h"
@@ -62,7 +63,9 @@ void DtmLibrary::LiveThroughWholeLife(ComPtr<IDtm> dtm) {
     EnterFrame(dtm);
     EXPECT_TRUE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm)).value);
     EXPECT_TRUE(Configure(dtm, u"operator"));
-    EXPECT_TRUE(Ask(*dtm, &IDtm::SetCommunication, ComPtr<IFdtCommunication>()).value);
+    EXPECT_TRUE(
+        Ask(*dtm, &IDtm::SetCommunication, ComPtr<IFdtCommunication>(MakeComObject<CSimulatedActuator>()))
+            .value);
     bool isPrepared = false;
     frame.On("IDtmEvents::OnPreparedToReleaseCommunication", [&](FrameCall&) { isPrepared = true; });
     EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
