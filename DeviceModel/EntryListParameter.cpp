@@ -13,19 +13,21 @@ CEntryListParameter::CEntryListParameter(IVirtualMemory& memory, std::uint32_t i
                           false),
       m_widthMask(static_cast<std::uint32_t>(GetNumericType(valueType).maximum)) {}
 
-void CEntryListParameter::AddEntry(std::uint32_t value, const _bstr_t& labelKey, const _bstr_t& helpKey) {
-    m_entries.push_back({value & m_widthMask, labelKey, helpKey});
+void CEntryListParameter::SetEntries(PossibleEnumValues entries) {
+    for (CPossibleEnumValue& entry : entries)
+        entry.value &= m_widthMask;
+    m_entries = std::make_shared<PossibleEnumValues>(std::move(entries));
 }
 
 std::uint32_t CEntryListParameter::GetEntryValueAt(std::uint32_t index) const {
-    if (index >= m_entries.size())
+    if (index >= m_entries->size())
         throw std::runtime_error("Invalid index");
-    return m_entries[index].value;
+    return (*m_entries)[index].value;
 }
 
 const CPossibleEnumValue* CEntryListParameter::FindEntry(std::uint32_t value) const {
-    const auto found = std::ranges::find(m_entries, GetLookupValue(value), &CPossibleEnumValue::value);
-    return found != m_entries.end() ? &*found : nullptr;
+    const auto found = std::ranges::find(*m_entries, GetLookupValue(value), &CPossibleEnumValue::value);
+    return found != m_entries->end() ? &*found : nullptr;
 }
 
 _bstr_t CEntryListParameter::GetEntryLabel(std::uint32_t value) const {
@@ -36,12 +38,6 @@ _bstr_t CEntryListParameter::GetEntryLabel(std::uint32_t value) const {
 _bstr_t CEntryListParameter::GetEntryHelp(std::uint32_t value) const {
     const CPossibleEnumValue* entry = FindEntry(value);
     return entry != nullptr ? entry->helpKey : _bstr_t(UNKNOWN_VALUE_KEY);
-}
-
-void CEntryListParameter::SetEntryStatus(std::uint32_t value, std::int32_t status) {
-    const auto found = std::ranges::find(m_entries, value, &CPossibleEnumValue::value);
-    if (found != m_entries.end())
-        found->status = status;
 }
 
 std::optional<std::uint32_t> CEntryListParameter::ParseValue(const _bstr_t& text, _bstr_t& error) const {

@@ -12,20 +12,21 @@ struct CPossibleEnumValue {
     _bstr_t helpKey;
     std::int32_t status = 0;  // of a bit; 3 to 7 are the categories of NAMUR NE 107
 };
+using PossibleEnumValues = std::vector<CPossibleEnumValue>;
 
 class CEntryListParameter : public CPrimitiveParameter {
 public:
     // Cut to the width of the parameter. Repeated values are kept; look-ups find the first.
-    void AddEntry(std::uint32_t value, const _bstr_t& labelKey, const _bstr_t& helpKey);
-    void ClearEntries() { m_entries.clear(); }
-    const std::vector<CPossibleEnumValue>& GetEntries() const { return m_entries; }
-    std::uint32_t GetEntryCount() const { return static_cast<std::uint32_t>(m_entries.size()); }
+    void SetEntries(PossibleEnumValues entries);
+    const PossibleEnumValues& GetEntries() const { return *m_entries; }
+    // The same parameter of another data set can use the same list.
+    std::shared_ptr<const PossibleEnumValues> GetSharedEntries() const { return m_entries; }
+    void ShareEntries(std::shared_ptr<const PossibleEnumValues> entries) { m_entries = std::move(entries); }
     // Throws "Invalid index" behind the last entry.
     std::uint32_t GetEntryValueAt(std::uint32_t index) const;
     // Both answer UNKNOWN_VALUE_KEY when no entry has the value.
     _bstr_t GetEntryLabel(std::uint32_t value) const;
     _bstr_t GetEntryHelp(std::uint32_t value) const;
-    void SetEntryStatus(std::uint32_t value, std::int32_t status);
 
     void SetDefaultValue(std::uint32_t value) { m_defaultValue = value & m_widthMask; }
     void SetDisplayStyle(std::int32_t style) { m_displayStyle = style; }
@@ -51,6 +52,6 @@ protected:
     std::optional<std::uint32_t> m_defaultValue;
 
 private:
-    std::vector<CPossibleEnumValue> m_entries;
+    std::shared_ptr<const PossibleEnumValues> m_entries = std::make_shared<PossibleEnumValues>();
     std::int32_t m_displayStyle = 0;
 };

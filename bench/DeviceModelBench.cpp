@@ -54,8 +54,7 @@ private:
             factory.CreateNumericParameter(id + 1, name, TYPE_UINT16);
             factory.CreateNumericParameter(id + 2, name, TYPE_FLOAT);
             CEnumParameter* const list = factory.CreateEnumParameter(id + 3, name, TYPE_ENUM8);
-            for (const std::uint32_t value : {0, 1, 2})
-                list->AddEntry(value, u"Entry", u"Help");
+            list->SetEntries({{0, u"Entry", u"Help"}, {1, u"Entry", u"Help"}, {2, u"Entry", u"Help"}});
         }
     }
 

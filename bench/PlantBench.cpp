@@ -82,6 +82,12 @@ void StartDevices(benchmark::State& state) {
         state.counters["MB_each"] = (GetResidentMegabytes() - memory) / static_cast<double>(count);
     }
 }
-BENCHMARK(StartDevices)->Arg(100)->Arg(1000)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(StartDevices)
+    ->Arg(20)
+    ->Arg(100)
+    ->Arg(1000)
+    ->Iterations(1)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -4,10 +4,12 @@
 #include "foundation/ErrorTexts.h"
 #include "foundation/GIT.h"
 #include "foundation/LanguageSupportImpl.h"
+#include "foundation/SharedObjects.h"
 #include "foundation/XMLLoader.h"
 
 namespace {
 
+CSharedObjects sharedObjects;
 CXMLLoaderImpl xmlLoader;
 CLanguageSupportImpl languageSupport;
 
@@ -23,6 +25,10 @@ CDefaultErrorTextsImpl defaultErrorTexts;
 CGIT globalInterfaceTable;
 
 }  // namespace
+
+CSharedObjects& GetSharedObjects() {
+    return sharedObjects;
+}
 
 CXMLLoader& GetXMLLoader() {
     return xmlLoader;

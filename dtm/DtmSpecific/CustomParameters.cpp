@@ -1,5 +1,4 @@
 // What only the DTM knows: states that follow from the discrete inputs, and the device's address.
-#include "DeviceModel/EntryListParameter.h"
 #include "dtm/DtmSpecific/ParameterIds.h"
 #include "dtm/DtmSpecific/ParameterTable.h"
 #include "foundation/Conversions.h"
@@ -9,11 +8,11 @@ namespace {
 constexpr std::int32_t failureStatus = 7;
 
 template <std::uint32_t First, std::uint32_t Last, std::int32_t Status = 0>
-void States(CEntryListParameter& parameter, const ParameterRow& row) {
-    for (std::uint32_t state = First; state <= Last; ++state) {
-        parameter.AddEntry(state, _bstr_t(row.name) + u"_" + CConversions::to_string(state), {});
-        parameter.SetEntryStatus(state, Status);
-    }
+PossibleEnumValues States(const ParameterRow& row) {
+    PossibleEnumValues result;
+    for (std::uint32_t state = First; state <= Last; ++state)
+        result.push_back({state, _bstr_t(row.name) + u"_" + CConversions::to_string(state), {}, Status});
+    return result;
 }
 constexpr EntryList Flag = States<1, 1>;
 constexpr EntryList FailureFlag = States<1, 1, failureStatus>;

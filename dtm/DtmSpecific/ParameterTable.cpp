@@ -4,6 +4,7 @@
 #include "foundation/Conversions.h"
 #include "foundation/Exception.h"
 #include "foundation/LanguageSupport.h"
+#include "foundation/SharedObjects.h"
 
 namespace {
 
@@ -40,18 +41,19 @@ _bstr_t GetInitialText(const OLECHAR* text) {
 
 }  // namespace
 
-void AddEntries(CEntryListParameter& parameter, std::span<const EntryRow> entries) {
-    for (const EntryRow& entry : entries) {
-        parameter.AddEntry(entry.value, entry.labelKey, entry.helpKey);
-        parameter.SetEntryStatus(entry.value, entry.status);
-    }
+PossibleEnumValues MakeEntries(std::span<const EntryRow> entries) {
+    PossibleEnumValues result;
+    for (const EntryRow& entry : entries)
+        result.push_back({entry.value, entry.labelKey, entry.helpKey, entry.status});
+    return result;
 }
 
-void AddNumberedEntries(CEntryListParameter& parameter, const ParameterRow& row, std::uint32_t first,
-                        std::uint32_t last) {
+PossibleEnumValues MakeNumberedEntries(const ParameterRow& row, std::uint32_t first, std::uint32_t last) {
+    PossibleEnumValues result;
     for (std::uint32_t value = first; value <= last; ++value)
-        parameter.AddEntry(value, GetShortName(row) + u"_" + CConversions::to_string(value) + u"_EnumDescr",
-                           {});
+        result.push_back(
+            {value, GetShortName(row) + u"_" + CConversions::to_string(value) + u"_EnumDescr", {}});
+    return result;
 }
 
 namespace {
@@ -96,32 +98,45 @@ constexpr SubStatus subStatuses[] = {
 
 }  // namespace
 
-void StatusByte(CEntryListParameter& parameter, const ParameterRow&) {
+PossibleEnumValues StatusByte(const ParameterRow&) {
+    PossibleEnumValues result;
     for (const SubStatus& status : subStatuses) {
         std::uint32_t value = status.first;
         for (const OLECHAR* const limits : {u"_not_ltd", u"_low_ltd", u"_high_ltd", u"_const"}) {
             const _bstr_t label = u"status_" + _bstr_t(status.words) + limits;
-            parameter.AddEntry(value++, label, label + u"_help");
+            result.push_back({value++, label, label + u"_help"});
         }
     }
+    return result;
 }
 
-void DiscreteStates(CEntryListParameter& parameter, const ParameterRow&) {
+PossibleEnumValues DiscreteStates(const ParameterRow&) {
+    PossibleEnumValues result;
     for (std::uint32_t state = 0; state <= 0xFF; ++state) {
         const _bstr_t number = CConversions::to_string(state);
-        parameter.AddEntry(
-            state, u"VALUE_" + number + u"_EnumDescr",
-            state < 2 ? u"discrete_state_" + number + u"_help" : _bstr_t(u"no_help_available"));
+        result.push_back(
+            {state, u"VALUE_" + number + u"_EnumDescr",
+             state < 2 ? u"discrete_state_" + number + u"_help" : _bstr_t(u"no_help_available")});
     }
+    return result;
 }
 
-void AlarmFlag(CEntryListParameter& parameter, const ParameterRow& row) {
+PossibleEnumValues AlarmFlag(const ParameterRow& row) {
     constexpr std::uint32_t alarm = 0x80;
     constexpr std::int32_t failureStatus = 7;
-    parameter.AddEntry(alarm, GetLabelKey(row), {});
-    parameter.SetEntryStatus(alarm, failureStatus);
-    parameter.SetDisplayStyle(BIT_STYLE_LED);
+    return {{alarm, GetLabelKey(row), {}, failureStatus}};
 }
+
+namespace {
+
+void SetEntries(CEntryListParameter& parameter, const ParameterRow& row) {
+    parameter.ShareEntries(GetSharedObjects().Get<PossibleEnumValues>(CConversions::to_string(row.id), [&] {
+        parameter.SetEntries(row.form.getEntries(row));
+        return parameter.GetSharedEntries();
+    }));
+}
+
+}  // namespace
 
 CPrimitiveParameter* MakeNumber(CFFParameterFactory& factory, const ParameterRow& row) {
     return factory.CreateNumericParameterWithDefault(row.id, row.name, row.form.type, row.form.minimum,
@@ -134,7 +149,7 @@ CPrimitiveParameter* MakeUnlimitedNumber(CFFParameterFactory& factory, const Par
 
 CPrimitiveParameter* MakeEnumeration(CFFParameterFactory& factory, const ParameterRow& row) {
     CEnumParameter* const parameter = factory.CreateEnumParameter(row.id, row.name, row.form.type);
-    row.form.addEntries(*parameter, row);
+    SetEntries(*parameter, row);
     if (row.form.initial != FIRST_ENTRY)
         parameter->SetDefaultValue(static_cast<std::uint32_t>(row.form.initial));
     if ((row.traits & KEEPS_ZERO) == 0)
@@ -144,7 +159,9 @@ CPrimitiveParameter* MakeEnumeration(CFFParameterFactory& factory, const Paramet
 
 CPrimitiveParameter* MakeBitEnumeration(CFFParameterFactory& factory, const ParameterRow& row) {
     CBitEnumParameter* const parameter = factory.CreateBitEnumParameter(row.id, row.name, row.form.type);
-    row.form.addEntries(*parameter, row);
+    SetEntries(*parameter, row);
+    if (row.form.getEntries == AlarmFlag)
+        parameter->SetDisplayStyle(BIT_STYLE_LED);
     return parameter;
 }
 

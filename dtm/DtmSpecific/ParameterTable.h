@@ -4,10 +4,9 @@
 #include <memory>
 #include <span>
 
-#include "DeviceModel/ParameterTypes.h"
+#include "DeviceModel/EntryListParameter.h"
 #include "platform/BStr.h"
 
-class CEntryListParameter;
 class CFFParameterFactory;
 class CPrimitiveParameter;
 class CUpdaterBase;
@@ -19,7 +18,7 @@ struct ParameterRow;
 
 // ---- Entries ----------------------------------------------------------------------------------------------
 
-using EntryList = void (*)(CEntryListParameter& parameter, const ParameterRow& row);
+using EntryList = PossibleEnumValues (*)(const ParameterRow& row);
 
 struct EntryRow {
     std::uint32_t value;
@@ -27,7 +26,7 @@ struct EntryRow {
     const OLECHAR* helpKey = u"";
     std::int32_t status = 0;  // of a bit: its category after NAMUR NE 107
 };
-void AddEntries(CEntryListParameter& parameter, std::span<const EntryRow> entries);
+PossibleEnumValues MakeEntries(std::span<const EntryRow> entries);
 
 // What alarms and events of all blocks report of themselves.
 inline constexpr EntryRow acknowledgementStates[] = {
@@ -43,23 +42,22 @@ inline constexpr EntryRow alarmStates[] = {
 
 // An array of rows as an entry list.
 template <const auto& Rows>
-void Listed(CEntryListParameter& parameter, const ParameterRow&) {
-    AddEntries(parameter, Rows);
+PossibleEnumValues Listed(const ParameterRow&) {
+    return MakeEntries(Rows);
 }
 
 // Keys that are made of the parameter's name and the number, such as "LOST_SIGNAL_0_EnumDescr".
-void AddNumberedEntries(CEntryListParameter& parameter, const ParameterRow& row, std::uint32_t first,
-                        std::uint32_t last);
+PossibleEnumValues MakeNumberedEntries(const ParameterRow& row, std::uint32_t first, std::uint32_t last);
 template <std::uint32_t First, std::uint32_t Last>
-void Numbered(CEntryListParameter& parameter, const ParameterRow& row) {
-    AddNumberedEntries(parameter, row, First, Last);
+PossibleEnumValues Numbered(const ParameterRow& row) {
+    return MakeNumberedEntries(row, First, Last);
 }
 
 // What the fieldbus defines for the status byte of every value.
-void StatusByte(CEntryListParameter& parameter, const ParameterRow& row);
-void DiscreteStates(CEntryListParameter& parameter, const ParameterRow& row);
+PossibleEnumValues StatusByte(const ParameterRow& row);
+PossibleEnumValues DiscreteStates(const ParameterRow& row);
 // One bit, shown as a lamp under the parameter's own label.
-void AlarmFlag(CEntryListParameter& parameter, const ParameterRow& row);
+PossibleEnumValues AlarmFlag(const ParameterRow& row);
 
 // ---- The form of a value ----------------------------------------------------------------------------------
 
@@ -95,7 +93,7 @@ struct ValueForm {
     double initial = 0;
     double minimum = 0;
     double maximum = 0;
-    EntryList addEntries = nullptr;
+    EntryList getEntries = nullptr;
     std::uint32_t size = 0;                // characters of a text, elements of an array
     std::uint32_t elementId = 0;           // gives the elements of an array their size
     const OLECHAR* initialText = nullptr;  // in braces: the key of a text
@@ -143,20 +141,20 @@ constexpr ValueForm Float(double minimum = -3.402823466e+38, double maximum = 3.
 constexpr ValueForm Unlimited(DataType type) {
     return {.make = MakeUnlimitedNumber, .type = type};
 }
-constexpr ValueForm Enum8(EntryList addEntries, double initial = FIRST_ENTRY) {
-    return {.make = MakeEnumeration, .type = TYPE_ENUM8, .initial = initial, .addEntries = addEntries};
+constexpr ValueForm Enum8(EntryList getEntries, double initial = FIRST_ENTRY) {
+    return {.make = MakeEnumeration, .type = TYPE_ENUM8, .initial = initial, .getEntries = getEntries};
 }
-constexpr ValueForm Enum16(EntryList addEntries) {
-    return {.make = MakeEnumeration, .type = TYPE_ENUM16, .initial = FIRST_ENTRY, .addEntries = addEntries};
+constexpr ValueForm Enum16(EntryList getEntries) {
+    return {.make = MakeEnumeration, .type = TYPE_ENUM16, .initial = FIRST_ENTRY, .getEntries = getEntries};
 }
-constexpr ValueForm Bits8(EntryList addEntries) {
-    return {.make = MakeBitEnumeration, .type = TYPE_BIT_ENUM8, .addEntries = addEntries};
+constexpr ValueForm Bits8(EntryList getEntries) {
+    return {.make = MakeBitEnumeration, .type = TYPE_BIT_ENUM8, .getEntries = getEntries};
 }
-constexpr ValueForm Bits16(EntryList addEntries) {
-    return {.make = MakeBitEnumeration, .type = TYPE_BIT_ENUM16, .addEntries = addEntries};
+constexpr ValueForm Bits16(EntryList getEntries) {
+    return {.make = MakeBitEnumeration, .type = TYPE_BIT_ENUM16, .getEntries = getEntries};
 }
-constexpr ValueForm Bits32(EntryList addEntries) {
-    return {.make = MakeBitEnumeration, .type = TYPE_BIT_ENUM32, .addEntries = addEntries};
+constexpr ValueForm Bits32(EntryList getEntries) {
+    return {.make = MakeBitEnumeration, .type = TYPE_BIT_ENUM32, .getEntries = getEntries};
 }
 constexpr ValueForm Text(DataType type, std::uint32_t length, const OLECHAR* initial = nullptr) {
     return {.make = MakeText, .type = type, .size = length, .initialText = initial};

@@ -16,8 +16,7 @@ TEST_F(EntryListParameter, EnumerationsTakeOnlyListedNumbers) {
         CEnumParameter& parameter =
             *m_factory.CreateEnumParameter(static_cast<std::uint32_t>(type), {}, type);
         parameter.ApplyDefaultValue();
-        for (const std::uint32_t value : {4, 1, 2})
-            parameter.AddEntry(value, u"LABEL", {});
+        parameter.SetEntries({{4, u"LABEL", {}}, {1, u"LABEL", {}}, {2, u"LABEL", {}}});
         EXPECT_EQ(parameter.GetCurrentLabel(), UNKNOWN_VALUE_KEY);
         parameter.ApplyDefaultValue();
         EXPECT_EQ(parameter.GetEngineeringValue(), u"4");
@@ -36,8 +35,7 @@ TEST_F(EntryListParameter, EnumerationsTakeOnlyListedNumbers) {
 
 TEST_F(EntryListParameter, EntriesAreCutToTheWidth) {
     CEnumParameter& parameter = *m_factory.CreateEnumParameter(1, {}, TYPE_ENUM8);
-    parameter.AddEntry(0x1FF, u"FIRST", u"HELP");
-    parameter.AddEntry(0xFF, u"SECOND", {});
+    parameter.SetEntries({{0x1FF, u"FIRST", u"HELP"}, {0xFF, u"SECOND", {}}});
     EXPECT_EQ(parameter.GetEntryLabel(0x1FF), u"FIRST");
     EXPECT_EQ(parameter.GetEntryHelp(0xFF), u"HELP");
     EXPECT_TRUE(parameter.IsValueDefined(0xFF));
@@ -46,8 +44,7 @@ TEST_F(EntryListParameter, EntriesAreCutToTheWidth) {
 
 TEST_F(EntryListParameter, BitsCombineFreely) {
     CBitEnumParameter& parameter = *m_factory.CreateBitEnumParameter(1, {}, TYPE_BIT_ENUM16);
-    for (const std::uint32_t mask : {1, 2, 0x8000})
-        parameter.AddEntry(mask, u"LABEL", {});
+    parameter.SetEntries({{1, u"LABEL", {}}, {2, u"LABEL", {}}, {0x8000, u"LABEL", {}}});
     for (const OLECHAR* text : {u"3", u"4", u"65535"}) {
         EnterText(parameter, text, nullptr);
         EXPECT_EQ(parameter.GetEngineeringValue(), text);
@@ -57,8 +54,6 @@ TEST_F(EntryListParameter, BitsCombineFreely) {
     parameter.ApplyDefaultValue();
     EXPECT_EQ(GetValues(), u"0000");
 
-    parameter.SetEntryStatus(2, 7);
-    EXPECT_EQ(parameter.GetEntries()[1].status, 7);
     EXPECT_EQ(parameter.GetEntryLabel(3), UNKNOWN_VALUE_KEY);
     EXPECT_THROW(parameter.GetEntryValueAt(3), std::runtime_error);
 }

@@ -37,7 +37,10 @@ TEST_F(ParameterDescriptionBuilder, DescribesEveryKind) {
     m_model.Offline(POSITION).SetHelp(u"MODE");
     m_model.Offline(MODE).SetFromEngineeringValue(u"1", error);
     m_model.Offline(PASSWORD).SetFromEngineeringValue(u"1234", error);
-    dynamic_cast<CBitEnumParameter&>(m_model.Offline(ALARMS)).SetEntryStatus(2, 6);
+    auto& alarms = dynamic_cast<CBitEnumParameter&>(m_model.Offline(ALARMS));
+    PossibleEnumValues bits = alarms.GetEntries();
+    bits[1].status = 6;
+    alarms.SetEntries(bits);
     dynamic_cast<CNumericParameter&>(m_model.Offline(PASSWORD)).SetDisplayFormat(u"%.1f");
     dynamic_cast<CNumericParameter&>(m_model.Offline(TORQUE)).SetRange({0, 100});
 

@@ -73,7 +73,7 @@ TEST_F(PrimitiveParameter, ReceivedValuesRunUpdatersWhenTheyAreNews) {
 TEST_F(PrimitiveParameter, UnitComesFromTheKeyOrAnotherParameter) {
     CNumericParameter& torque = Create(1);
     CEnumParameter& unit = *m_factory.CreateEnumParameter(2, {}, TYPE_ENUM8);
-    unit.AddEntry(1, u"NEWTON_METRES", {});
+    unit.SetEntries({{1, u"NEWTON_METRES", {}}});
     unit.AddRelatedParameter(torque);
     EXPECT_EQ(torque.GetUnitText(), u"");
 

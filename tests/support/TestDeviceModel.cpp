@@ -70,11 +70,13 @@ void AddText(const _bstr_t& key) {
 }
 
 void AddEntries(CEntryListParameter& parameter, std::initializer_list<std::uint32_t> values) {
+    PossibleEnumValues entries;
     for (const std::uint32_t value : values) {
         const _bstr_t key = parameter.GetName() + u"_" + _bstr_t::FromUtf8(std::to_string(value));
-        parameter.AddEntry(value, key, key);
+        entries.push_back({value, key, key});
         AddText(key);
     }
+    parameter.SetEntries(std::move(entries));
 }
 
 void FillDataSet(CVirtualMemory& memory, ICommonServices* services) {
