@@ -4,8 +4,8 @@
 #include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 
-CTransaction* CCommandAssembler::FindTransaction(const CCommandIdentifier& identifier) const {
-    CCommand* const command = GetCommand(identifier.command);
+const CTransaction* CCommandAssembler::FindTransaction(const CCommandIdentifier& identifier) const {
+    const CCommand* const command = GetCommand(identifier.command);
     return command != nullptr ? command->GetTransaction(identifier.transaction) : nullptr;
 }
 
@@ -19,7 +19,7 @@ _bstr_t CCommandAssembler::AssembleRequest(const CCommandIdentifier& identifier)
 }
 
 bool CCommandAssembler::DisassembleResponse(const CCommandIdentifier& identifier, const _bstr_t& response) {
-    CTransaction* const transaction = FindTransaction(identifier);
+    const CTransaction* const transaction = FindTransaction(identifier);
     if (transaction == nullptr || transaction->responseItems.empty())
         return true;
     return m_disassembler->DisassembleData(transaction->responseItems, CConversions::to_byte_array(response));

@@ -7,18 +7,16 @@
 
 class CCommandAssembler {
 public:
-    CCommandAssembler(ICommonServices& services, IParameters& parameters,
-                      std::unique_ptr<CCommandDataAssembler> assembler,
+    CCommandAssembler(IParameters& parameters, std::unique_ptr<CCommandDataAssembler> assembler,
                       std::unique_ptr<CCommandDataDisassembler> disassembler)
         : m_parameters(parameters),
-          m_store(services),
           m_assembler(std::move(assembler)),
           m_disassembler(std::move(disassembler)) {}
 
     void AddCommand(std::unique_ptr<CCommand> command, std::int32_t number) {
         m_store.AddCommand(std::move(command), number);
     }
-    CCommand* GetCommand(std::int32_t number) const { return m_store.GetCommand(number); }
+    const CCommand* GetCommand(std::int32_t number) const { return m_store.GetCommand(number); }
     CCommandStore& GetStore() { return m_store; }
 
     // Empty when there is nothing to send.
@@ -29,7 +27,7 @@ public:
     void InvalidateResponseParameters(const CCommandIdentifier& identifier);
 
 private:
-    CTransaction* FindTransaction(const CCommandIdentifier& identifier) const;
+    const CTransaction* FindTransaction(const CCommandIdentifier& identifier) const;
 
     IParameters& m_parameters;
     CCommandStore m_store;

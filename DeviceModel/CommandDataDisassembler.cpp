@@ -37,23 +37,21 @@ std::span<std::uint8_t> CResponseData::Peek(std::uint32_t size) {
     return rest.first(std::min<std::size_t>(size, rest.size()));
 }
 
-bool CCommandDataDisassembler::DisassembleData(std::span<CTransactionItem> items,
+bool CCommandDataDisassembler::DisassembleData(std::span<const CTransactionItem> items,
                                                std::vector<std::uint8_t> response) {
     CResponseData data{std::move(response)};
-    return std::ranges::all_of(items, [&](CTransactionItem& item) {
-        return item.kind == ITEM_CONSTANT ? ReadConstant(item, data) : ReadParameter(item, data);
+    return std::ranges::all_of(items, [&](const CTransactionItem& item) {
+        return item.kind == ITEM_CONSTANT ? ReadConstant(data) : ReadParameter(item, data);
     });
 }
 
-bool CCommandDataDisassembler::ReadConstant(CTransactionItem& item, CResponseData& response) const {
+bool CCommandDataDisassembler::ReadConstant(CResponseData& response) const {
     response.CloseBitGroup();
     const std::span<const std::uint8_t> byte = response.Peek(1);
     if (byte.empty())
         return false;
-    item.constant = byte.front();
     response.offset += 1;
-    LogConstant("CCommandDataDisassembler::DisassembleData", u"A constant was in the response",
-                item.constant);
+    LogConstant("CCommandDataDisassembler::DisassembleData", u"A constant was in the response", byte.front());
     return true;
 }
 

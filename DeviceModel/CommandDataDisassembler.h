@@ -23,8 +23,9 @@ public:
         : CCommandDataBase(parameters), m_service(service) {}
 
     // False when the response ended early: the first item that is not wholly there, and all behind it, keep
-    // their values. Constants are stored in their items.
-    [[nodiscard]] bool DisassembleData(std::span<CTransactionItem> items, std::vector<std::uint8_t> response);
+    // their values.
+    [[nodiscard]] bool DisassembleData(std::span<const CTransactionItem> items,
+                                       std::vector<std::uint8_t> response);
 
 protected:
     // False, with nothing stored, when the item is not wholly there.
@@ -32,7 +33,7 @@ protected:
                                                CResponseData& response);
 
 private:
-    bool ReadConstant(CTransactionItem& item, CResponseData& response) const;
+    bool ReadConstant(CResponseData& response) const;
     bool ReadParameter(const CTransactionItem& item, CResponseData& response);
 
     ICommunication& m_service;

@@ -1,26 +1,26 @@
 #include "DeviceModel/CommandSelection.h"
 
+#include "DeviceModel/CommonServices.h"
 #include "foundation/Exception.h"
 #include "foundation/LanguageSupport.h"
+#include "foundation/Logger.h"
 #include "foundation/TextFormat.h"
 
-void CCommandSelector::RegisterCommand(std::uint32_t parameterId, const CCommandIdentifier& identifier,
-                                       CommandKind kind) {
-    Candidates& candidates = kind == COMMAND_READ ? m_readCommands : m_writeCommands;
-    candidates[parameterId].push_back(identifier);
+const CCommandIdentifier* CCommandSelector::Find(std::uint32_t parameterId, CommandKind kind) const {
+    const auto found = m_commands.find({parameterId, kind});
+    if (found != m_commands.end())
+        return &found->second;
+    return m_common != nullptr ? m_common->Find(parameterId, kind) : nullptr;
 }
 
 CCommandIdentifier CCommandSelector::GetCommandIdentifierForParameter(std::uint32_t parameterId,
                                                                       CommandKind kind) const {
+    if (const CCommandIdentifier* const found = Find(parameterId, kind))
+        return *found;
     const bool isRead = kind == COMMAND_READ;
-    const Candidates& candidates = isRead ? m_readCommands : m_writeCommands;
-    const auto found = candidates.find(parameterId);
-    if (found != candidates.end())
-        return found->second.front();
-
     const _bstr_t message =
         isRead ? u"No command to read parameter with ID %d" : u"No command to write parameter with ID %d";
-    m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, FormatText(message, {parameterId}));
+    GetLogger().Log(LOG_LEVEL_ERROR, DEVICE_MODEL_LOG_CONTEXT, {}, FormatText(message, {parameterId}), {});
     throw CBaseException(
         CLocation("CCommandSelector::GetCommandIdentifierForParameter"),
         Translate(isRead ? u"COMMAND_SELECTOR_NO_COMMAND_READ" : u"COMMAND_SELECTOR_NO_COMMAND_WRITE"),

@@ -2,26 +2,34 @@
 #pragma once
 
 #include <map>
+#include <memory>
 
 #include "DeviceModel/Command.h"
-#include "DeviceModel/CommonServices.h"
 
 // Filled while the device model starts, and only read afterwards.
 class CCommandSelector {
 public:
-    explicit CCommandSelector(ICommonServices& services) : m_services(services) {}
-
-    // The command registered first serves the parameter; later ones are kept but never chosen.
-    void RegisterCommand(std::uint32_t parameterId, const CCommandIdentifier& identifier, CommandKind kind);
+    // The command registered first serves the parameter.
+    void RegisterCommand(std::uint32_t parameterId, const CCommandIdentifier& identifier, CommandKind kind) {
+        m_commands.try_emplace({parameterId, kind}, identifier);
+    }
     // Logs and throws when no command carries the parameter.
     CCommandIdentifier GetCommandIdentifierForParameter(std::uint32_t parameterId, CommandKind kind) const;
-    bool HasReadCommand(std::uint32_t parameterId) const { return m_readCommands.contains(parameterId); }
-    bool HasWriteCommand(std::uint32_t parameterId) const { return m_writeCommands.contains(parameterId); }
+    bool HasReadCommand(std::uint32_t parameterId) const {
+        return Find(parameterId, COMMAND_READ) != nullptr;
+    }
+    bool HasWriteCommand(std::uint32_t parameterId) const {
+        return Find(parameterId, COMMAND_WRITE) != nullptr;
+    }
+
+    // What all devices of one layout have in common stands behind the selector's own.
+    void SetCommonCommands(std::shared_ptr<const CCommandSelector> commands) {
+        m_common = std::move(commands);
+    }
 
 private:
-    using Candidates = std::map<std::uint32_t, std::vector<CCommandIdentifier>>;
+    const CCommandIdentifier* Find(std::uint32_t parameterId, CommandKind kind) const;
 
-    ICommonServices& m_services;
-    Candidates m_readCommands;
-    Candidates m_writeCommands;
+    std::map<std::pair<std::uint32_t, CommandKind>, CCommandIdentifier> m_commands;
+    std::shared_ptr<const CCommandSelector> m_common;
 };

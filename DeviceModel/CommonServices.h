@@ -10,6 +10,9 @@ enum ModelLogSeverity : std::int32_t {
     MODEL_LOG_TRACE = 3,
 };
 
+// Names the source of its records.
+inline constexpr const OLECHAR* DEVICE_MODEL_LOG_CONTEXT = u">>DeviceModel<<";
+
 class IDeviceModelLogger {
 public:
     virtual ~IDeviceModelLogger() = default;

@@ -6,6 +6,7 @@
 
 #include "DeviceModel/CommandAssembler.h"
 #include "DeviceModel/CommandSelection.h"
+#include "DeviceModel/CommonServices.h"
 #include "DeviceModel/ICommunication.h"
 #include "DeviceModel/IOperations.h"
 #include "DeviceModel/ParameterInterfaces.h"
@@ -21,8 +22,7 @@ public:
         : m_parameters(parameters),
           m_notification(notification),
           m_services(services),
-          m_userInterfaces(userInterfaces),
-          m_commandSelector(services) {}
+          m_userInterfaces(userInterfaces) {}
 
     void ReadParameter(std::uint32_t id) override;
     void WriteParameter(std::uint32_t id, bool readRelated) override;

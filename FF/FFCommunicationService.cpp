@@ -86,9 +86,9 @@ CFFCommunicationService::CFFCommunicationService(ICommonServices& services, IPar
     : CCommunicationService(services, parameters, notification, userInterfaces),
       m_status(status),
       m_access(access) {
-    SetCommandAssembler(std::make_unique<CCommandAssembler>(
-        services, parameters, std::make_unique<CFFCommandDataAssembler>(parameters),
-        std::make_unique<CFFCommandDataDisassembler>(parameters, *this)));
+    SetCommandAssembler(
+        std::make_unique<CCommandAssembler>(parameters, std::make_unique<CFFCommandDataAssembler>(parameters),
+                                            std::make_unique<CFFCommandDataDisassembler>(parameters, *this)));
     SetCommunicationOptimizer(std::make_unique<CCommunicationOptimizer>(
         GetCommandSelector(), GetCommandAssembler(), parameters, this));
 }
@@ -168,7 +168,7 @@ void CFFCommunicationService::Write(const CCommandIdentifier& identifier, const 
 
 void CFFCommunicationService::ExecuteCommand(const CCommandIdentifier& identifier) {
     const auto* const command =
-        dynamic_cast<CFFCommand*>(GetCommandAssembler().GetCommand(identifier.command));
+        dynamic_cast<const CFFCommand*>(GetCommandAssembler().GetCommand(identifier.command));
     if (command != nullptr && command->GetKind() == COMMAND_WRITE)
         ExecuteWriteCommand(identifier);
     else
@@ -178,7 +178,7 @@ void CFFCommunicationService::ExecuteCommand(const CCommandIdentifier& identifie
 const CFFCommand& CFFCommunicationService::RequireCommand(const CCommandIdentifier& identifier,
                                                           CommandKind kind) {
     const auto* const command =
-        dynamic_cast<CFFCommand*>(GetCommandAssembler().GetCommand(identifier.command));
+        dynamic_cast<const CFFCommand*>(GetCommandAssembler().GetCommand(identifier.command));
     if (command == nullptr || command->GetKind() != kind ||
         command->GetTransaction(identifier.transaction) == nullptr)
         ReportBadCommand("CFFCommunicationService::RequireCommand",

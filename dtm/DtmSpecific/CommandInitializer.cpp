@@ -3,10 +3,11 @@
 #include <algorithm>
 
 #include "DeviceModel/CommandAssembler.h"
-#include "DeviceModel/CommandSelection.h"
 #include "dtm/DtmSpecific/ActuatorDescription.h"
 #include "foundation/Exception.h"
 #include "foundation/Logger.h"
+#include "foundation/SharedObjects.h"
+#include "platform/Numbers.h"
 
 using namespace CommandTable;
 
@@ -125,10 +126,37 @@ void CFFCommandInitializer::AddCommand(CPlace& place, CommandKind kind, std::uin
     const auto number = static_cast<std::int32_t>(place.command++);
     for (const std::uint32_t id : servedIds)
         m_selector.RegisterCommand(id, {number, 0}, kind);
-    m_assembler.AddCommand(std::move(command), number);
+    m_store.AddCommand(std::move(command), number);
 }
+
+namespace {
+
+struct CommandsOfLayout {
+    CCommandStore store;
+    CCommandSelector selector;
+};
+
+// Devices with their blocks at the same places have the same commands.
+_bstr_t GetLayout(const _bstr_t& vfdTag, const CCffExtractor& capabilities) {
+    _bstr_t layout = vfdTag;
+    for (const CffSection section :
+         {CffSection::ResourceBlock, CffSection::TransducerBlock, CffSection::FunctionBlock}) {
+        layout += u"\n";
+        for (const std::uint16_t index : capabilities.GetBlockIndexes(section))
+            layout += u" " + NumberText(index);
+    }
+    return layout;
+}
+
+}  // namespace
 
 void CActuatorDescription::AddCommands(CCommandAssembler& assembler, CCommandSelector& selector,
                                        const _bstr_t& vfdTag, const CCffExtractor& capabilities) {
-    CFFCommandInitializer(assembler, selector, vfdTag, capabilities).Initialize();
+    const auto commands = GetSharedObjects().Get<CommandsOfLayout>(GetLayout(vfdTag, capabilities), [&] {
+        const auto built = std::make_shared<CommandsOfLayout>();
+        CFFCommandInitializer(built->store, built->selector, vfdTag, capabilities).Initialize();
+        return built;
+    });
+    assembler.GetStore().SetCommonCommands({commands, &commands->store});
+    selector.SetCommonCommands({commands, &commands->selector});
 }

@@ -1,21 +1,21 @@
 // Creates the commands that read and write the parameters of the actuator's blocks.
 #pragma once
 
-#include "DeviceModel/Command.h"
-#include "DeviceModel/Initializers.h"
+#include "DeviceModel/CommandSelection.h"
+#include "DeviceModel/CommandStore.h"
 #include "dtm/DtmSpecific/CommandTable.h"
 
 class CCffExtractor;
 
 // A block that the capabilities file does not know gets no commands: without its place in the object
 // dictionary they would reach other objects.
-class CFFCommandInitializer : public CCommandInitializerBase {
+class CFFCommandInitializer {
 public:
-    CFFCommandInitializer(CCommandAssembler& assembler, CCommandSelector& selector, const _bstr_t& vfdTag,
+    CFFCommandInitializer(CCommandStore& store, CCommandSelector& selector, const _bstr_t& vfdTag,
                           const CCffExtractor& capabilities)
-        : CCommandInitializerBase(assembler, selector), m_vfdTag(vfdTag), m_capabilities(capabilities) {}
+        : m_store(store), m_selector(selector), m_vfdTag(vfdTag), m_capabilities(capabilities) {}
 
-    void Initialize() override;
+    void Initialize();
 
 private:
     // Where the next command goes. Numbers rise by one with each command.
@@ -34,6 +34,8 @@ private:
     void AddCommand(CPlace& place, CommandKind kind, std::uint8_t subindex,
                     std::span<const std::uint32_t> parameterIds, std::span<const std::uint32_t> servedIds);
 
+    CCommandStore& m_store;
+    CCommandSelector& m_selector;
     const _bstr_t m_vfdTag;
     const CCffExtractor& m_capabilities;
 };

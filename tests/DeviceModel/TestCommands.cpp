@@ -170,25 +170,36 @@ TEST_F(Commands, MarkTheParametersOfAResponseAsOld) {
 }
 
 TEST_F(Commands, AreStoredOncePerNumber) {
-    CCommandStore store(m_model.services);
-    CLookupService& names = m_model.services.GetNameLookup();
-    store.AddCommand(std::make_unique<CFFCommand>(29998, u"", 1, COMMAND_READ), 29998);
-    store.AddCommand(std::make_unique<CFFCommand>(29999, u"", 2, COMMAND_READ), 29999);
-    store.AddCommand(std::make_unique<CFFCommand>(29999, u"", 3, COMMAND_READ), 29999);
-    EXPECT_EQ(static_cast<CFFCommand*>(store.GetCommand(29999))->GetIndex(), 2);
-    EXPECT_EQ(names.GetIDForName(u"29998"), 59998u);
-    EXPECT_EQ(names.GetIDForName(u"29999"), 29999u);
-    store.RemoveCommand(29999);
-    EXPECT_EQ(store.GetCommand(29999), nullptr);
-    EXPECT_FALSE(names.HasName(u"29999"));
+    const auto add = [](CCommandStore& store, std::int32_t number, std::uint16_t index) {
+        store.AddCommand(std::make_unique<CFFCommand>(number, u"", index, COMMAND_READ), number);
+    };
+    const auto common = std::make_shared<CCommandStore>();
+    CCommandStore store;
+    store.SetCommonCommands(common);
+    add(*common, 1, 10);
+    add(*common, 2, 20);
+    add(store, 2, 21);
+    add(store, 2, 22);
+    const auto getIndex = [&](std::int32_t number) {
+        const CCommand* const command = store.GetCommand(number);
+        return command != nullptr ? static_cast<const CFFCommand*>(command)->GetIndex() : 0;
+    };
+    EXPECT_EQ(getIndex(1), 10);
+    EXPECT_EQ(getIndex(2), 21);
+    EXPECT_EQ(getIndex(3), 0);
 }
 
 TEST_F(Commands, AreChosenByTheOrderOfRegistration) {
-    CCommandSelector selector(m_model.services);
+    const auto common = std::make_shared<CCommandSelector>();
+    common->RegisterCommand(5, {9, 0}, COMMAND_READ);
+    common->RegisterCommand(7, {11, 0}, COMMAND_READ);
+    CCommandSelector selector;
+    selector.SetCommonCommands(common);
     selector.RegisterCommand(5, {10, 0}, COMMAND_READ);
     selector.RegisterCommand(5, {12, 1}, COMMAND_READ);
     selector.RegisterCommand(6, {13, 0}, COMMAND_WRITE);
     EXPECT_EQ(selector.GetCommandIdentifierForParameter(5, COMMAND_READ), (CCommandIdentifier{10, 0}));
+    EXPECT_EQ(selector.GetCommandIdentifierForParameter(7, COMMAND_READ), (CCommandIdentifier{11, 0}));
     EXPECT_FALSE(selector.HasReadCommand(6));
 
     const CapturedLog log;

@@ -8,26 +8,22 @@
 namespace {
 
 TEST(CommunicationOptimizer, SkipsCommandsWhoseParametersAreAllRead) {
-    CCommonServices services;
     CParameters parameters;
-    CCommandSelector selector(services);
-    CCommandAssembler assembler(services, parameters, nullptr, nullptr);
-    const auto addCommand = [&](std::int32_t number, std::initializer_list<std::uint32_t> ids) {
+    CCommandSelector selector;
+    CCommandAssembler assembler(parameters, nullptr, nullptr);
+    const auto addCommand = [&](std::int32_t number, std::initializer_list<std::uint32_t> ids,
+                                std::int32_t otherKind) {
         auto command = std::make_unique<CCommand>(u"Read");
         command->AddTransaction();
         for (const std::uint32_t id : ids) {
             command->AddResponseItem(id);
             selector.RegisterCommand(id, {number, 0}, COMMAND_READ);
         }
+        command->GetTransaction(0)->responseItems.emplace_back().kind = otherKind;
         assembler.AddCommand(std::move(command), number);
     };
-    addCommand(1, {10, 11});
-    addCommand(2, {12});
-    const auto addItem = [&](std::int32_t number, std::int32_t kind) {
-        assembler.GetCommand(number)->GetTransaction(0)->responseItems.emplace_back().kind = kind;
-    };
-    addItem(1, ITEM_CONSTANT);
-    addItem(2, 9);
+    addCommand(1, {10, 11}, ITEM_CONSTANT);
+    addCommand(2, {12}, 9);
 
     CCommunicationOptimizer optimizer(selector, assembler, parameters, nullptr);
     EXPECT_TRUE(optimizer.IsReadNeeded(10));

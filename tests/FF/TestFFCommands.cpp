@@ -19,7 +19,7 @@ protected:
 
     TestDeviceModel m_model;
     CCommandAssembler m_assembler{
-        m_model.services, m_model.parameters, std::make_unique<CFFCommandDataAssembler>(m_model.parameters),
+        m_model.parameters, std::make_unique<CFFCommandDataAssembler>(m_model.parameters),
         std::make_unique<CFFCommandDataDisassembler>(m_model.parameters, m_model.device)};
 
 private:
@@ -88,7 +88,8 @@ TEST_F(FFCommands, ReadAllObjectsOfAView) {
         views.ReadViewFromDevice(name);
         Texts objects;
         for (const CCommandIdentifier& identifier : communication.executed) {
-            const auto& command = dynamic_cast<CFFCommand&>(*m_assembler.GetCommand(identifier.command));
+            const auto& command =
+                dynamic_cast<const CFFCommand&>(*m_assembler.GetCommand(identifier.command));
             EXPECT_EQ(command.GetKind(), COMMAND_READ);
             EXPECT_EQ(command.GetTarget(), u"BLOCKS");
             std::string text = std::to_string(command.GetIndex()) + ":";

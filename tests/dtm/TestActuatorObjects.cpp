@@ -27,9 +27,8 @@ TEST(ActuatorObjects, HaveRoomForJustTheirParameters) {
 
     CCffExtractor capabilities;
     ASSERT_TRUE(capabilities.Read(GetModuleDirectory() + u"CFF\\ValveActuator.cff"));
-    CCommandSelector selector(model.services);
-    CCommandAssembler commands(model.services, model.parameters,
-                               std::make_unique<CCommandDataAssembler>(model.parameters),
+    CCommandSelector selector;
+    CCommandAssembler commands(model.parameters, std::make_unique<CCommandDataAssembler>(model.parameters),
                                std::make_unique<CCommandDataDisassembler>(model.parameters, model.device));
     description.AddCommands(commands, selector, u"VALVE_ACTUATOR", capabilities);
     SimulatedManagement communication;
@@ -40,7 +39,7 @@ TEST(ActuatorObjects, HaveRoomForJustTheirParameters) {
     int compared = 0;
     const auto compare = [&](std::uint32_t number) {
         const auto* command =
-            static_cast<CFFCommand*>(commands.GetCommand(static_cast<std::int32_t>(number)));
+            static_cast<const CFFCommand*>(commands.GetCommand(static_cast<std::int32_t>(number)));
         if (command == nullptr || command->GetKind() != COMMAND_READ)
             return;
         std::size_t size = 0;

@@ -1,12 +1,9 @@
-#include "DeviceModel/CommandAssembler.h"
-#include "DeviceModel/CommandSelection.h"
 #include "FF/CffExtractor.h"
 #include "dtm/DtmSpecific/CommandInitializer.h"
 #include "foundation/Paths.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/ExpectError.h"
 #include "tests/support/TemporaryFolder.h"
-#include "tests/support/TestDeviceModel.h"
 
 namespace {
 
@@ -15,7 +12,7 @@ constexpr std::int32_t END_OF_COMMANDS = 2400;
 class CommandsOfTheActuator : public testing::Test {
 protected:
     void Create(const CCffExtractor& capabilities) {
-        CFFCommandInitializer(m_assembler, m_selector, u"VALVE", capabilities).Initialize();
+        CFFCommandInitializer(m_store, m_selector, u"VALVE", capabilities).Initialize();
     }
     // 0: there is none.
     void Create(std::uint32_t resource, std::uint32_t transducer, std::uint32_t functions = 13) {
@@ -34,7 +31,7 @@ protected:
     }
 
     const CFFCommand* Find(std::int32_t number) const {
-        return static_cast<const CFFCommand*>(m_assembler.GetCommand(number));
+        return static_cast<const CFFCommand*>(m_store.GetCommand(number));
     }
     std::int32_t Count(CommandKind kind) const {
         std::int32_t count = 0;
@@ -49,11 +46,8 @@ protected:
 
 private:
     const TemporaryFolder m_folder;
-    TestDeviceModel m_model;
-    CCommandSelector m_selector{m_model.services};
-    CCommandAssembler m_assembler{
-        m_model.services, m_model.parameters, std::make_unique<CCommandDataAssembler>(m_model.parameters),
-        std::make_unique<CCommandDataDisassembler>(m_model.parameters, m_model.device)};
+    CCommandSelector m_selector;
+    CCommandStore m_store;
 };
 
 struct Expected {

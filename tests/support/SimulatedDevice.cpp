@@ -6,9 +6,9 @@
 SimulatedDevice::SimulatedDevice(ICommonServices& services, IParameters& parameters,
                                  IDTMNotification& notification, IUINotification& userInterfaces)
     : CCommunicationService(services, parameters, notification, userInterfaces) {
-    SetCommandAssembler(std::make_unique<CCommandAssembler>(
-        services, parameters, std::make_unique<CCommandDataAssembler>(parameters),
-        std::make_unique<CCommandDataDisassembler>(parameters, *this)));
+    SetCommandAssembler(
+        std::make_unique<CCommandAssembler>(parameters, std::make_unique<CCommandDataAssembler>(parameters),
+                                            std::make_unique<CCommandDataDisassembler>(parameters, *this)));
     SetCommunicationOptimizer(std::make_unique<CCommunicationOptimizer>(
         GetCommandSelector(), GetCommandAssembler(), parameters, this));
 }
