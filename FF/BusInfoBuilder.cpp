@@ -139,7 +139,7 @@ bool CFFBusInfoBuilder::Build(const CBusInfoSources& sources) {
                 if (!address.empty())
                     CXMLUtilities::SetNodeValue(document, THIS_NODE + _bstr_t(u"/@thisNode"), address);
             }
-            return TakeOver(document->documentElement()->xml(), revision);
+            return TakeOver(document->documentElement()->xml(), revision, device != nullptr);
         });
     };
     const bool isDone = build(sources.device);
@@ -149,10 +149,13 @@ bool CFFBusInfoBuilder::Build(const CBusInfoSources& sources) {
     return isDone;
 }
 
-bool CFFBusInfoBuilder::TakeOver(const _bstr_t& text, std::uint32_t revision) {
+bool CFFBusInfoBuilder::TakeOver(const _bstr_t& text, std::uint32_t revision, bool isFromDevice) {
     const std::scoped_lock guard(m_lock);
     if (m_revision != revision)
         return false;
+    // The capabilities can be had again without the device.
+    if (isFromDevice && text != m_text)
+        SetModified();
     m_text = text;
     ++m_revision;
     return true;

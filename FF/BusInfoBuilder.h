@@ -39,7 +39,7 @@ public:
 
     // Brings the document up to date; true when all that was asked for came in. When the device does not
     // answer, only what the capabilities file says is taken over. Values of the device that are in the
-    // document stay until the device has been read again.
+    // document stay until the device has been read again. Others than before count as modified.
     bool Build(const CBusInfoSources& sources);
 
 private:
@@ -52,7 +52,7 @@ private:
     };
     // Elements that the document lacks are left out.
     void SetValues(std::initializer_list<Place> places, const _bstr_t& value);
-    bool TakeOver(const _bstr_t& text, std::uint32_t revision);
+    bool TakeOver(const _bstr_t& text, std::uint32_t revision, bool isFromDevice);
 
     mutable std::mutex m_lock;
     _bstr_t m_text;                // of the element BusInformation

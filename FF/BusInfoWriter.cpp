@@ -81,6 +81,7 @@ void CBusInfoWriter::WriteCapabilities(bool withDevice) {
             SetAttribute(element, value.attribute, Format(m_sources.capabilities, value));
     }
     WriteVfdList();
+    WriteEmptyEntries();
 }
 
 void CBusInfoWriter::WriteVfdList() {
@@ -105,6 +106,20 @@ void CBusInfoWriter::WriteVfdList() {
     }
 }
 
+// Frames expect the entries that every device has, also before it was read.
+void CBusInfoWriter::WriteEmptyEntries() {
+    const std::pair<const CManagementList&, std::uint32_t> lists[] = {
+        {ManagementTables::BLOCK_STARTS, GetNumber(ManagementTables::BLOCK_START_COUNT)},
+        {ManagementTables::SCHEDULES, 1},
+        {ManagementTables::SCHEDULE_DOMAINS, 1},
+    };
+    for (const auto& [list, count] : lists) {
+        const XMLNodePtr section = FindSection(list.section, false);
+        if (section && !section->firstChild())
+            WriteList(nullptr, list, GetIndexes(1, count));
+    }
+}
+
 // ---- From the device --------------------------------------------------------------------------------------
 
 void CBusInfoWriter::WriteDeviceValues(CFFMIBCache& device) {
@@ -126,45 +141,46 @@ void CBusInfoWriter::WriteObject(CFFMIBCache& device, const CManagementObject& o
     if (start == 0 || (isOptional && (GetNumber(*object.condition) & object.conditionBits) == 0))
         return;
     const std::vector<_bstr_t> texts = device.Load(object.record, start + object.offset);
-    // What is made anew has to be complete, and so has what says how many entries a list has.
-    const bool isForList = object.record.data() == ManagementTables::VCR_LIST_CHARACTERISTICS;
-    if ((isOptional || isForList) && texts.size() < object.record.size())
-        throw CBaseException(CLocation("CBusInfoWriter::WriteObject"), ERROR_DEVICE_MODEL, object.section);
+    if (texts.empty())
+        return;
     if (const XMLNodePtr section = FindSection(object.section, isOptional))
         WriteFields(section, object.record, texts, isOptional);
 }
 
 void CBusInfoWriter::WriteFields(const XMLNodePtr& section, CManagementRecord record,
                                  const std::vector<_bstr_t>& texts, bool create) {
-    for (std::size_t i = 0; i < texts.size(); ++i) {
+    for (std::size_t i = 0; i < record.size(); ++i) {
         const CManagementField& field = record[i];
         if (field.attribute == nullptr)
             continue;
         XMLNodePtr element = field.element == nullptr ? section : section->selectSingleNode(field.element);
         if (!element && create)
             element = AddElement(section, field.element);
-        if (element)
+        if (!element)
+            continue;
+        if (i < texts.size())
             SetAttribute(element, field.attribute, texts[i]);
+        else if (!element->asElement()->getAttributeNode(field.attribute))
+            SetAttribute(element, field.attribute, {});
     }
 }
 
-void CBusInfoWriter::WriteList(CFFMIBCache& device, const CManagementList& list, const Indexes& indexes) {
+void CBusInfoWriter::WriteList(CFFMIBCache* device, const CManagementList& list, const Indexes& indexes) {
     const XMLNodePtr section = EmptyList(list.section, indexes.size(), list.isOptional && !indexes.empty());
     if (!section)
         return;
     for (const std::uint32_t index : indexes) {
-        const std::vector<_bstr_t> texts = device.Load(list.record, index);
-        if (texts.size() < list.record.size())
-            throw CBaseException(CLocation("CBusInfoWriter::WriteList"), ERROR_DEVICE_MODEL, list.entry);
-        WriteFields(AddElement(section, list.entry), list.record, texts, true);
+        const XMLNodePtr entry = AddElement(section, list.entry);
+        WriteFields(entry, list.record,
+                    device != nullptr ? device->Load(list.record, index) : std::vector<_bstr_t>(), true);
     }
 }
 
 void CBusInfoWriter::WriteBlockSchedule(CFFMIBCache& device) {
     const std::uint32_t start = GetNumber(ManagementTables::SM_BLOCK_SCHEDULE);
     if (start != 0)
-        WriteList(device, ManagementTables::BLOCK_STARTS,
-                  GetIndexes(start + 1, GetNumber({SmOdDirectory, u"NumberOfFbScheduleObjects"})));
+        WriteList(&device, ManagementTables::BLOCK_STARTS,
+                  GetIndexes(start + 1, GetNumber(ManagementTables::BLOCK_START_COUNT)));
 }
 
 // Behind the characteristics lie the static entries, then the dynamic ones, if there are any, and the
@@ -176,18 +192,19 @@ void CBusInfoWriter::WriteVcrLists(CFFMIBCache& device) {
     const std::uint32_t count = device.GetNumber(ManagementTables::NUMBER_OF_VCRS);
     const std::uint32_t statisticsCount = device.GetNumber(ManagementTables::NUMBER_OF_VCR_STATISTICS);
     const std::uint32_t maxEntries = GetNumber({NmRestrictions, u"MaxEntries"});
-    if (std::max(count, statisticsCount) > (maxEntries == 0 ? 255 : maxEntries))
-        throw CBaseException(CLocation("CBusInfoWriter::WriteVcrLists"), ERROR_DEVICE_MODEL,
-                             CConversions::to_string(std::max(count, statisticsCount)));
+    // Nobody knows then where anything lies.
+    if (count == 0 || std::max(count, statisticsCount) > (maxEntries == 0 ? 255 : maxEntries))
+        return;
 
     std::uint32_t next = start + 2;
-    WriteList(device, ManagementTables::STATIC_VCRS, GetIndexes(next, count));
+    WriteList(&device, ManagementTables::STATIC_VCRS, GetIndexes(next, count));
     next += count;
     if (GetNumber({NmRestrictions, u"DynamicsSupportedFlag"}) != 0) {
-        WriteList(device, ManagementTables::DYNAMIC_VCRS, GetIndexes(next, count));
+        WriteList(&device, ManagementTables::DYNAMIC_VCRS, GetIndexes(next, count));
         next += count;
     }
-    WriteList(device, ManagementTables::STATISTICS_VCRS, GetIndexes(next, statisticsCount));
+    if (statisticsCount != 0)
+        WriteList(&device, ManagementTables::STATISTICS_VCRS, GetIndexes(next, statisticsCount));
 }
 
 void CBusInfoWriter::WriteSchedules(CFFMIBCache& device) {
@@ -198,8 +215,8 @@ void CBusInfoWriter::WriteSchedules(CFFMIBCache& device) {
     const std::uint32_t count = std::max(device.GetNumber(ManagementTables::NUMBER_OF_SCHEDULES), 1u);
     const std::uint32_t objects = GetNumber({NmOdDirectory, u"NumberOfObjectsInDllLinkSchedule"});
     const std::uint32_t pairs = objects > 2 ? (objects - 2) / 2 : 0;
-    WriteList(device, ManagementTables::SCHEDULES, GetIndexes(start + 2, count));
-    WriteList(device, ManagementTables::SCHEDULE_DOMAINS, GetIndexes(start + pairs + 1, count));
+    WriteList(&device, ManagementTables::SCHEDULES, GetIndexes(start + 2, count));
+    WriteList(&device, ManagementTables::SCHEDULE_DOMAINS, GetIndexes(start + pairs + 1, count));
 }
 
 void CBusInfoWriter::WriteWireStatistics(CFFMIBCache& device) {
@@ -207,9 +224,12 @@ void CBusInfoWriter::WriteWireStatistics(CFFMIBCache& device) {
     Indexes indexes;
     std::vector<std::uint32_t> channels;
     if (supported != 0) {
+        const std::vector<std::uint16_t> places =
+            device.LoadWireStatisticsIndexes(static_cast<std::uint8_t>(std::bit_width(supported)));
+        if (places.empty())
+            return;
         std::uint32_t channel = 0;
-        for (const std::uint16_t index :
-             device.LoadWireStatisticsIndexes(static_cast<std::uint8_t>(std::bit_width(supported)))) {
+        for (const std::uint16_t index : places) {
             ++channel;
             if (index == 0 || (supported >> (channel - 1) & 1) == 0)
                 continue;
@@ -217,7 +237,7 @@ void CBusInfoWriter::WriteWireStatistics(CFFMIBCache& device) {
             channels.push_back(channel);
         }
     }
-    WriteList(device, ManagementTables::WIRES, indexes);
+    WriteList(&device, ManagementTables::WIRES, indexes);
     // Devices count their channels in their own way.
     auto channel = channels.begin();
     for (const XMLNodePtr number :

@@ -12,7 +12,7 @@ public:
     CBusInfoWriter(const XMLDocumentPtr& document, const CBusInfoSources& sources);
 
     void WriteCapabilities(bool withDevice);
-    // Throws when the device refuses an object or does not answer; the document is then of no use.
+    // What the device refuses stays as it is. Throws when it does not answer; the document is then of no use.
     void WriteDeviceValues(CFFMIBCache& device);
 
     // Tells the frame and the open user controls; 100 is the end.
@@ -25,8 +25,9 @@ private:
     void WriteObject(CFFMIBCache& device, const CManagementObject& object);
     void WriteFields(const XMLNodePtr& section, CManagementRecord record, const std::vector<_bstr_t>& texts,
                      bool create);
-    // The entries of the device in place of those that the document has.
-    void WriteList(CFFMIBCache& device, const CManagementList& list, const Indexes& indexes);
+    // The entries of the device in place of those that the document has. Without a device they are empty.
+    void WriteList(CFFMIBCache* device, const CManagementList& list, const Indexes& indexes);
+    void WriteEmptyEntries();
     void WriteBlockSchedule(CFFMIBCache& device);
     void WriteVcrLists(CFFMIBCache& device);
     void WriteSchedules(CFFMIBCache& device);

@@ -238,9 +238,8 @@ std::vector<std::uint8_t> CFFCommunicationService::FMSReadFromMIB(std::uint16_t 
         m_failedReads = 0;
         return CConversions::to_byte_array(answer->bytes);
     }
-    const _bstr_t reason = FormatReason(answer.GetRefusal().errorInfo, COMMAND_READ, object);
-    m_notification.SignalError(reason);
-    throw CBaseException(here, ERROR_DEVICE_MODEL, reason);
+    m_notification.SignalError(FormatReason(answer.GetRefusal().errorInfo, COMMAND_READ, object));
+    return {};
 }
 
 CFmsGetOdResponse CFFCommunicationService::FMSGetOd(const CFmsGetOdRequest& request) {
@@ -250,8 +249,8 @@ CFmsGetOdResponse CFFCommunicationService::FMSGetOd(const CFmsGetOdRequest& requ
     if (answer)
         return *answer;
     const CFmsObject object{request.vfdTag, request.index};
-    throw CBaseException(here, ERROR_DEVICE_MODEL,
-                         FormatReason(answer.GetRefusal().errorInfo, COMMAND_READ, object));
+    m_notification.SignalError(FormatReason(answer.GetRefusal().errorInfo, COMMAND_READ, object));
+    return {};
 }
 
 template <class Request>

@@ -74,6 +74,21 @@ _bstr_t Format(const CManagementField& field, Span bytes) {
     }
 }
 
+// A value without a parameter has the length that the device gives it. Empty when it does not fit.
+std::vector<_bstr_t> FormatAlone(const CManagementField& field, Span bytes) {
+    const std::size_t size = GetSize(field);
+    if (bytes.empty())
+        return {};
+    if (size == 0 || bytes.size() == size)
+        return {Format(field, bytes)};
+    const auto first = std::ranges::find_if(bytes, [](std::uint8_t byte) { return byte != 0; });
+    const Span number(first, bytes.end());
+    const bool isNegative = field.type == TYPE_INT32 && number.size() == size && number.front() > 0x7F;
+    if (number.size() > size || isNegative)
+        return {};
+    return {Format(field, number)};
+}
+
 }  // namespace
 
 CFFMIBCache::CFFMIBCache(ICommonServices& services, IParameters& parameters, IFFCommunication& communication)
@@ -117,10 +132,9 @@ void CFFMIBCache::CreateParameter(const CManagementField& field, ICommonServices
 
 std::vector<_bstr_t> CFFMIBCache::Load(CManagementRecord record, std::uint32_t index) {
     // Behind the last index the count would begin at other objects.
-    if (index == 0 || index > 0xFFFF)
-        throw CBaseException(CLocation("CFFMIBCache::Load"), ERROR_INVALID_FUNCTION_ARGUMENT,
-                             CConversions::to_string(index));
-    return Store(record, ReadObject(record, static_cast<std::uint16_t>(index)));
+    const bool isIndex = index != 0 && index <= 0xFFFF;
+    const Bytes object = isIndex ? ReadObject(record, static_cast<std::uint16_t>(index)) : Bytes();
+    return record.front().id == 0 ? FormatAlone(record.front(), object) : Store(record, object);
 }
 
 CFFMIBCache::Bytes CFFMIBCache::ReadObject(CManagementRecord record, std::uint16_t index) {
@@ -148,11 +162,10 @@ std::vector<_bstr_t> CFFMIBCache::Store(CManagementRecord record, const Bytes& o
         isMissing = isMissing || rest.size() < size;
         const Bytes none(size);
         const Span bytes = isMissing ? Span(none) : rest.first(size == 0 ? rest.size() : size);
-        if (field.id != 0)
-            StoreValue(field, bytes);
+        StoreValue(field, bytes);
         if (isMissing)
             continue;
-        texts.push_back(Format(field, field.id != 0 ? Span(GetValue(field)) : bytes));
+        texts.push_back(Format(field, GetValue(field)));
         rest = rest.subspan(bytes.size());
     }
     return texts;
@@ -178,19 +191,18 @@ std::uint32_t CFFMIBCache::GetNumber(std::uint8_t id) {
 }
 
 std::vector<std::uint16_t> CFFMIBCache::LoadWireStatisticsIndexes(std::uint8_t channels) {
-    const CLocation here("CFFMIBCache::LoadWireStatisticsIndexes");
     const CFmsGetOdResponse description = m_communication.FMSGetOd({.vfdTag = MANAGEMENT_VFD});
-    const CManagementRecord record = ManagementTables::DICTIONARY_DESCRIPTION;
-    if (Store(record, CConversions::to_byte_array(description.bytes)).size() < record.size())
-        throw CBaseException(here, ERROR_DEVICE_MODEL, u"The dictionary's description is too short.");
-    const Bytes directory = m_communication.FMSReadFromMIB(
-        static_cast<std::uint16_t>(GetNumber(ManagementTables::FIRST_DIRECTORY) + 1));
+    Store(ManagementTables::DICTIONARY_DESCRIPTION, CConversions::to_byte_array(description.bytes));
+    const std::uint32_t first = GetNumber(ManagementTables::FIRST_DIRECTORY);
+    if (first == 0 || first == 0xFFFF)
+        return {};
+    const Bytes directory = m_communication.FMSReadFromMIB(static_cast<std::uint16_t>(first + 1));
 
     std::vector<std::uint16_t> indexes;
     for (std::size_t channel = 1; channel <= channels; ++channel) {
         const std::size_t position = 22 + 2 * channel;
         if (directory.size() < position + 2)
-            throw CBaseException(here, ERROR_DEVICE_MODEL, u"The directory is too short.");
+            break;
         indexes.push_back(static_cast<std::uint16_t>(ToNumber(Span(directory).subspan(position, 2))));
     }
     return indexes;

@@ -18,11 +18,11 @@ public:
     CFFMIBCache(const CFFMIBCache&) = delete;
     CFFMIBCache& operator=(const CFFMIBCache&) = delete;
 
-    // Reads an object into its record and answers how the document shows the fields. A device that sends less
-    // leaves out the last ones, which are 0 then. Throws when it refuses or does not answer; the record has
-    // its former values then.
+    // Reads an object into its record and answers how the document shows the fields. A device that refuses
+    // or sends less leaves out the last ones, which are 0 then. Throws when it does not answer; the record
+    // has its former values then.
     std::vector<_bstr_t> Load(CManagementRecord record, std::uint32_t index);
-    // Where the statistics of a channel lie, counted from 1; 0: there are none.
+    // Where the statistics of the channels lie, as far as the device tells; 0: there are none.
     std::vector<std::uint16_t> LoadWireStatisticsIndexes(std::uint8_t channels);
 
     // Of a field that is a number.

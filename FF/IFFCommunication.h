@@ -17,7 +17,8 @@ public:
     // One element of an array, counted from 0, with the command that writes the whole array. Throws likewise.
     virtual void WriteArrayElement(const CCommandIdentifier& identifier, std::uint16_t element,
                                    const _bstr_t& bytes) = 0;
-    // An object of the management VFD, or one element of it. Throws likewise.
+    // An object of the management VFD, or one element of it. Both bring no bytes when the device refuses, and
+    // throw only when it does not answer.
     virtual std::vector<std::uint8_t> FMSReadFromMIB(std::uint16_t index, std::uint8_t subindex = 0) = 0;
     virtual CFmsGetOdResponse FMSGetOd(const CFmsGetOdRequest& request) = 0;
 

@@ -355,6 +355,7 @@ inline constexpr CCffField SM_AGENT{SmOdDirectory, u"SmAgentStartingOdIndex"};
 inline constexpr CCffField SM_SCHEDULING{SmOdDirectory, u"SyncAndSchedulingStartingOdIndex"};
 inline constexpr CCffField SM_ADDRESS{SmOdDirectory, u"AddressAssignmentStartingOdIndex"};
 inline constexpr CCffField SM_BLOCK_SCHEDULE{SmOdDirectory, u"FbScheduleStartingOdIndex"};
+inline constexpr CCffField BLOCK_START_COUNT{SmOdDirectory, u"NumberOfFbScheduleObjects"};
 inline constexpr CCffField VCR_LIST{NmOdDirectory, u"VcrListOdIndex"};
 inline constexpr CCffField DLME_BASIC{NmOdDirectory, u"DlmeBasicOdIndex"};
 inline constexpr CCffField LINK_MASTER{NmOdDirectory, u"DlmeLinkMasterOdIndex"};

@@ -45,6 +45,7 @@ protected:
 };
 
 TEST_F(BusInformation, ShowsWhatTheDeviceSays) {
+    m_builder.ResetModified();
     ASSERT_TRUE(Build(true));
     EXPECT_EQ(CheckDocument(), "");
     EXPECT_EQ(m_model.notification.TakeProgress(),
@@ -85,39 +86,77 @@ TEST_F(BusInformation, ShowsWhatTheDeviceSays) {
         EXPECT_EQ(Get(path), value) << _bstr_t(path);
     EXPECT_EQ(Get(u"NMIB/DlmeLinkMaster/MaxTokenHoldTime/@maxTokenHoldTime").size(), 8 * 128);
 
+    EXPECT_TRUE(m_builder.IsModified());
     // Lists are replaced, not added to.
     const _bstr_t first = m_builder.GetXML();
+    m_builder.ResetModified();
     EXPECT_TRUE(Build(true));
     EXPECT_EQ(m_builder.GetXML(), first);
+    EXPECT_FALSE(m_builder.IsModified());
     // Without the device nothing that it said is lost.
     EXPECT_TRUE(Build(false));
     EXPECT_EQ(m_builder.GetXML(), first);
 }
 
-TEST_F(BusInformation, KeepsTheCapabilitiesAloneWhenTheDeviceFails) {
-    struct Case {
-        const char* name;
+// Whatever one object is worth, the others are shown.
+TEST_F(BusInformation, LeavesOutOnlyWhatTheDeviceDoesNotTell) {
+    const struct {
         std::uint16_t index;
         const char* object;
+        const OLECHAR* path;
+        const char* value;
+    } cases[] = {
+        {382, "", u"NMIB/PlmeBasic/PlmeBasicInfo/InterfaceMode/@interfaceMode", "0"},
+        {375, "", u"NMIB/LinkScheduleList/ListOfScheduleDomains/ScheduleDomain[1]/@fftypes:domain", ""},
+        {359, "0102 0304", u"NMIB/DlmeLinkMaster/MaxTokenHoldTime/@maxTokenHoldTime", "00"},
+        {276, "00000007 0296", u"SMIB/FbSchedule/ListOfFbStartEntries/FbStartEntry/fftypes:VfdRef/@vfdRef",
+         ""},
+        {351, "0009", u"NMIB/DlmeBasic/DlmeBasicInfo/SlotTime/@slotTime", "9"},
+        {352, "00000009", u"NMIB/DlmeBasic/DlmeBasicStatistics/NumOfFcsFailures/@numOfFcsFailures", ""},
+        // More connections than the device can have, or none of which it tells the number.
+        {301, "00000001 0010 0001 0011 0130 FF 00 0000",
+         u"NMIB/VcrList/ListOfVcrStaticEntries/@fftypes:listCount", "0"},
+        {301, "00000001 0010 0001", u"NMIB/VcrList/ListOfVcrStaticEntries/@fftypes:listCount", "0"},
+        {257, "0001", u"NMIB/ListOfMmeWireStatistics", ""},
+        {0, "", u"NMIB/ListOfMmeWireStatistics", ""},
+        // Values of any length.
+        {260, "0E11", u"SMIB/SmAgent/T2/@t2", "3601"},
+        {260, "000000000E11", u"SMIB/SmAgent/T2/@t2", "3601"},
+        {260, "0100000E11", u"SMIB/SmAgent/T2/@t2", "0"},
+        {263, "FFFFFFFF", u"SMIB/SyncAndScheduling/LocalTimeDiff/@localTimeDiff", "-1"},
+        {263, "00FFFFFFFF", u"SMIB/SyncAndScheduling/LocalTimeDiff/@localTimeDiff", "0"},
     };
-    for (const Case& test : {
-             Case{"refused", 380 + 2, ""},
-             Case{"more connections than the device can have", 301,
-                  "00000001 0010 0001 0011 0130 FF 00 0000"},
-             Case{"connections without their number", 301, "00000001 0010 0001"},
-             Case{"half an entry", 276, "00000000"},
-             Case{"no place for the statistics", 257, "0001"},
-         }) {
+    const _bstr_t untouched = m_builder.GetXML();
+    for (const auto& test : cases) {
+        SCOPED_TRACE(std::to_string(test.index) + " " + test.object);
         const std::string former = m_device.objects.Get("MIB", test.index);
         m_device.objects.Set("MIB", test.index, test.object);
-        EXPECT_FALSE(Build(true)) << test.name;
-        EXPECT_EQ(Get(u"SMIB/SmAgent/T1/@t1"), "0") << test.name;
-        EXPECT_EQ(Get(u"SMIB/FbSchedule/ListOfFbStartEntries/@fftypes:listCount"), "0") << test.name;
-        EXPECT_EQ(Get(u"SMIB/VfdList/@fftypes:listCount"), "2") << test.name;
-        EXPECT_EQ(CheckDocument(), "") << test.name;
-        EXPECT_EQ(m_model.notification.TakeProgress().back(), 100);
+        m_builder.Parse(untouched);
+        EXPECT_TRUE(Build(true));
+        EXPECT_EQ(Get(test.path), test.value);
+        EXPECT_EQ(Get(u"SMIB/SmAgent/T1/@t1"), "300000");
+        EXPECT_EQ(Get(u"NMIB/LinkScheduleList/ListOfScheduleDescriptors/@fftypes:listCount"), "2");
+        EXPECT_EQ(CheckDocument(), "");
         m_device.objects.Set("MIB", test.index, former);
     }
+}
+
+TEST_F(BusInformation, HoldsTheEntriesOfEveryDeviceBeforeItAnswers) {
+    int reads = 0;
+    m_device.onRead = [&] {
+        if (++reads > 20)
+            throw CBaseException(CLocation("Test"), ERROR_DEVICE_MODEL);
+    };
+    m_builder.ResetModified();
+    EXPECT_FALSE(Build(true));
+    EXPECT_FALSE(m_builder.IsModified());
+    EXPECT_EQ(m_model.notification.TakeProgress().back(), 100);
+    EXPECT_EQ(Get(u"SMIB/SmAgent/T1/@t1"), "0") << "no mixture";
+    EXPECT_EQ(Get(u"SMIB/VfdList/@fftypes:listCount"), "2");
+    EXPECT_EQ(Get(u"SMIB/FbSchedule/ListOfFbStartEntries/@fftypes:listCount"), "3");
+    EXPECT_EQ(Get(u"NMIB/LinkScheduleList/ListOfScheduleDescriptors/@fftypes:listCount"), "1");
+    EXPECT_EQ(Get(u"NMIB/LinkScheduleList/ListOfScheduleDomains/@fftypes:listCount"), "1");
+    EXPECT_EQ(CheckDocument(), "");
 }
 
 // The next connection goes to the address of the document.
@@ -215,8 +254,6 @@ TEST_F(BusInformation, KeepsManagementRecordsAsADataSet) {
     m_cache.Load(ManagementTables::VCR_STATIC_ENTRY, 303);
     EXPECT_EQ(read(136), u"32");
     EXPECT_EQ(read(142), u"true");
-    EXPECT_THROW(m_cache.Load(ManagementTables::VCR_STATIC_ENTRY, 399), CBaseException);
-    EXPECT_EQ(read(136), u"32");
     // What does not come is not left over from another entry.
     m_device.objects.Set("MIB", 302, "32 000000F8");
     EXPECT_EQ(m_cache.Load(ManagementTables::VCR_STATIC_ENTRY, 302), (std::vector<_bstr_t>{u"32", u"248"}));

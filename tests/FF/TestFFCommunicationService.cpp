@@ -162,7 +162,7 @@ TEST_F(FFCommunicationThreads, AskTheManagementOfTheDevice) {
     EXPECT_EQ(service.FMSGetOd({.vfdTag = u"VALVE_ACTUATOR", .index = 416}).numberOfObjectDescriptions, 1);
     EXPECT_EQ(service.SMFindTag(CSmQueryFB{u"TRANSDUCER"})->index, 477u);
     EXPECT_FALSE(service.SMFindTag(CSmQueryPhysicalDevice{u"V-102"}));
-    EXPECT_THROW(service.FMSReadFromMIB(9999, 0), CBaseException);
+    EXPECT_TRUE(service.FMSReadFromMIB(9999, 0).empty());
     EXPECT_EQ(model.notification.TakeErrors(),
               Texts{"The device refused to read. Error class 6, error code 7, index 9999"});
     actuator.SetAnswer(271, ActuatorAnswer::CommunicationError);

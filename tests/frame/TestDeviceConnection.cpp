@@ -82,6 +82,30 @@ TEST_F(DtmConnectionThreads, TheDeviceTellsItsPlaceOnce) {
     EXPECT_TRUE(readPlace()) << "another device";
 }
 
+// One object that the device refuses changes nothing in that.
+TEST_F(DtmConnectionThreads, TheProjectKeepsWhatTheDeviceSaysOfItsPlace) {
+    constexpr std::uint16_t schedule = 374;
+    actuator->SetAnswer(schedule, ActuatorAnswer::Refused);
+    const ComPtr<IStream> project = CreateStreamWith("");
+    frame.On("IFdtContainer::SaveRequest", [&](FrameCall&) {
+        EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Save(project.Get(), true));
+    });
+    const auto getDeviceId = [&] { return GetParameters(dtm)->selectSingleNode(u"//@devID")->text(); };
+    EXPECT_TRUE(Connect());
+    EXPECT_EQ(getDeviceId(), u"4000000002-A-000815");
+    actuator->TakeRequests();
+    getDeviceId();
+    EXPECT_TRUE(actuator->TakeRequests().empty());
+    Disconnect();
+    EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+
+    dtm = Create();
+    EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Load(CreateStreamWith(ReadWholeStream(project)).Get()));
+    EXPECT_TRUE(Ask(*dtm, &IDtm::Environment, _bstr_t(u"SYS"), frame.GetContainer()).value);
+    EXPECT_TRUE(Configure(dtm, u"operator"));
+    EXPECT_EQ(getDeviceId(), u"4000000002-A-000815");
+}
+
 TEST_F(DtmConnectionThreads, UserControlsLookUpTheirItems) {
     struct Item {
         const OLECHAR* name;

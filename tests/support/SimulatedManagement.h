@@ -13,14 +13,12 @@ public:
         if (onRead)
             onRead();
         const std::optional<std::string> bytes = objects.Read("MIB", index, subindex);
-        if (!bytes)
-            throw CBaseException(CLocation("SimulatedManagement::FMSReadFromMIB"), ERROR_DEVICE_MODEL,
-                                 CConversions::to_string(index));
-        return CConversions::to_byte_array(_bstr_t::FromUtf8(*bytes));
+        return CConversions::to_byte_array(_bstr_t::FromUtf8(bytes.value_or("")));
     }
     CFmsGetOdResponse FMSGetOd(const CFmsGetOdRequest& request) override {
         return {false, 1,
-                _bstr_t::FromUtf8(*objects.Read("MIB", static_cast<std::uint16_t>(request.index), 0))};
+                _bstr_t::FromUtf8(
+                    objects.Read("MIB", static_cast<std::uint16_t>(request.index), 0).value_or(""))};
     }
 
     void ExecuteCommand(const CCommandIdentifier&) override {}
