@@ -309,7 +309,9 @@ void CFFCommunicationService::FMSGetOdRaw(const CFmsGetOdRequest& request) {
 }
 
 void CFFCommunicationService::ShowResponse(UIEvent event, const _bstr_t& response) {
-    if (response.empty())
+    if (response.empty()) {
         m_notification.SignalError(Translate(u"DEVICE_COMMUNICATION_ERROR"));
+        throw CBaseException(CLocation("CFFCommunicationService::ShowResponse"), ERROR_NO_RESPONSE_AVAILABLE);
+    }
     m_userInterfaces.NotifyAll(event, response);
 }

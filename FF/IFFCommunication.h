@@ -22,7 +22,7 @@ public:
     virtual std::vector<std::uint8_t> FMSReadFromMIB(std::uint16_t index, std::uint8_t subindex = 0) = 0;
     virtual CFmsGetOdResponse FMSGetOd(const CFmsGetOdRequest& request) = 0;
 
-    // These hand the device's response, as it came, to all open user controls. It is empty when none came.
+    // These hand the device's response, as it came, to all open user controls. Throw when none came.
     virtual void SMIdentifyRaw() = 0;
     virtual void SMFindTagRaw(const CSmQuery& query) = 0;
     virtual void FMSStatusRaw(const _bstr_t& vfdTag) = 0;

@@ -140,23 +140,22 @@ TEST_F(CommunicationProviderThreads, StayOnlineWhenTheirOwnConnectionIsOfferedAg
     expectConnection();
     Disconnect();
 
-    const auto connectInVain = [&] {
+    const auto connectInVain = [&](int lateAnswers) {
         actuator.RestartComponent();
-        actuator.SetAnswer("connect", ActuatorAnswer::Late, 1);
+        actuator.SetAnswer("connect", ActuatorAnswer::Late, lateAnswers);
         AnswerLate();
         EXPECT_ERROR(Connect(), ERROR_NO_RESPONSE_AVAILABLE, u"0");
         actuator.RestartComponent();
         actuator.TakeRequests();
     };
     SetEvent(gate.Get());
-    connectInVain();
+    connectInVain(1);
     Connect();
     actuator.DeliverLateAnswers();
     expectConnection();
     Disconnect();
 
-    connectInVain();
-    actuator.SetAnswer("connect", ActuatorAnswer::Late, 1);
+    connectInVain(2);
     const std::jthread component([&] {
         clock.AwaitSleepers(1);
         actuator.DeliverLateAnswers();  // the old one first

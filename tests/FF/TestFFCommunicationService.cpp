@@ -194,8 +194,8 @@ TEST_F(FFCommunicationThreads, HandResponsesToTheUserInterfacesAsTheyCame) {
     EXPECT_EQ(model.notification.TakeErrors(), Texts{});
 
     actuator.SetAccepting(false);
-    service.SMIdentifyRaw();
-    EXPECT_EQ(TakeNotices(), Texts{"all 604 "});
+    EXPECT_ERROR(service.SMIdentifyRaw(), ERROR_NO_RESPONSE_AVAILABLE, u"");
+    EXPECT_EQ(TakeNotices(), Texts{});
     EXPECT_EQ(model.notification.TakeErrors(), Texts{NO_ANSWER});
 }
 

@@ -119,6 +119,23 @@ TEST_F(OnlineRequestsThreads, DoNotReachAnotherDevice) {
     EXPECT_EQ(TakeRequests("write"), Texts{"write 553 4B"}) << "the edit has waited";
 }
 
+TEST_F(OnlineRequestsThreads, EndWithAnErrorWhenNoAnswerComes) {
+    EXPECT_TRUE(Request(SM_IDENTIFY, {}));
+    EXPECT_TRUE(AwaitEvent("604<"));
+    const std::pair<Kind, const OLECHAR*> requests[] = {
+        {SM_FIND_TAG, u"<SmQueryPhysicalDevice tag='V-101'/>"},
+        {FMS_GET_OD, u"<FmsGetOdRequest vfdTag='MIB' allAttribute='true' bStartFlag='0' index='260'/>"},
+    };
+    actuator->SetAccepting(false);
+    for (const auto& [kind, text] : requests) {
+        events.clear();
+        EXPECT_TRUE(Request(kind, text));
+        EXPECT_TRUE(AwaitEvent("60"));
+        EXPECT_NE(events.find("601 "), std::string::npos) << events;
+    }
+    actuator->SetAccepting(true);
+}
+
 TEST_F(OnlineRequestsThreads, ReachADeviceThatWasSilentBefore) {
     actuator->SetAnswer(416, ActuatorAnswer::CommunicationError, 2);
     for (const char* event : {"601 ", "601 ", "604<"}) {
