@@ -76,6 +76,16 @@ std::optional<_bstr_t> ParseHexText(Text text) {
     return digits;
 }
 
+// Blanks next to brackets and to each other mean nothing in a header.
+void RemoveNeedlessBlanks(std::u16string& header) {
+    const auto isNeedless = [](OLECHAR before, OLECHAR character) {
+        return character == u' ' && (before == u' ' || before == u'[');
+    };
+    header.erase(std::unique(header.begin(), header.end(), isNeedless), header.end());
+    if (header.ends_with(u" ]"))
+        header.erase(header.size() - 2, 1);
+}
+
 // The numbers in the header when it is the one that the pattern describes.
 std::optional<std::array<std::uint32_t, 2>> MatchHeader(Text header, Text pattern) {
     std::array<std::uint32_t, 2> numbers{};
@@ -102,11 +112,21 @@ std::optional<std::array<std::uint32_t, 2>> MatchHeader(Text header, Text patter
                          GetSectionType(field.section).header + _bstr_t(u" ") + field.GetKey().name);
 }
 
+// What else the file may say of a device. None of it is needed here.
+bool IsKnownToBeNeedless(Text header) {
+    constexpr Text words[] = {u"Capability", u" Channels]",       u" Defaults]",
+                              u" Type",      u" Example Values]", u"[Trend Object Usage"};
+    return std::ranges::any_of(words, [&](Text word) { return header.find(word) != Text::npos; });
+}
+
 constexpr bool IsBlock(CffSection section) {
     return section >= CffSection::ResourceBlock && section <= CffSection::TransducerBlock;
 }
 
 // All kinds of blocks have the same keys.
+// The device's other VFD is for management; a block there has an index of its own in another dictionary.
+constexpr std::uint32_t BLOCK_VFD = 2;
+
 constexpr CCffField BLOCK_INDEX{CffSection::ResourceBlock, u"Block_Index"};
 
 }  // namespace
@@ -126,7 +146,8 @@ public:
             LogSkipped(u"The file ends within a line", m_line);
         std::set<std::uint32_t> indexes{0};
         std::erase_if(m_result.m_records, [&](const auto& record) {
-            return IsBlock(record.first.section) && !HasOwnIndex(record, indexes);
+            return IsBlock(record.first.section) &&
+                   (record.first.numbers[0] != BLOCK_VFD || !HasOwnIndex(record, indexes));
         });
     }
 
@@ -151,6 +172,7 @@ private:
     }
 
     void EnterSection() {
+        RemoveNeedlessBlanks(m_line);
         for (std::size_t i = 0; i < std::size(CFF_SECTIONS); ++i) {
             const auto numbers = MatchHeader(m_line, CFF_SECTIONS[i].header);
             if (!numbers)
@@ -165,7 +187,8 @@ private:
             return;
         }
         m_isInUnknownSection = true;
-        LogSkipped(u"Unknown section", m_line);
+        if (!IsKnownToBeNeedless(m_line))
+            LogSkipped(u"Unknown section", m_line);
     }
 
     void RequireCapabilitiesFile() const {
@@ -301,7 +324,7 @@ std::uint16_t CCffExtractor::GetResourceBlock() const {
 
 std::uint16_t CCffExtractor::GetDeviceType() const {
     constexpr CCffField TYPE{CffSection::ResourceBlockDefaults, u"DEV_TYPE"};
-    const Value* type = FindValue(TYPE);
+    const Value* type = FindValue(TYPE, BLOCK_VFD);
     if (type == nullptr)
         ThrowMissing(CLocation("CCffExtractor::GetDeviceType"), TYPE);
     return static_cast<std::uint16_t>(type->numbers[0]);

@@ -130,6 +130,30 @@ TEST_F(CapabilitiesFile, KeepsWhatItCanOfDoubtfulSections) {
                  u"[VFD # Resource Block] Block_Index");
 }
 
+TEST_F(CapabilitiesFile, AcceptsWhatOtherToolsWrite) {
+    ASSERT_TRUE(
+        Read("[VFD 2 Capability]\nCapabilityLevel = 1\n[VFD 2 Channels]\nChannel1 = \"position\"\n"
+             "[VFD 2 Function Block 1 Defaults]\nBlock_Index = 700\n"
+             "[ SM  VFD 2 ]\nVFD_TAG = \"BLOCKS\"\n"
+             "[VFD 2  Resource Block]\nBlock_Index = 406\n"
+             "[VFD 2 Transducer  Block  1]\nBlock_Index = 477\n"));
+    EXPECT_EQ(u"BLOCKS", file.GetVfdTag(2));
+    EXPECT_EQ(406, file.GetResourceBlock());
+    EXPECT_EQ(Indexes{477}, file.GetBlockIndexes(TransducerBlock));
+    EXPECT_TRUE(log.Records().empty()) << log.Records().front();
+}
+
+TEST_F(CapabilitiesFile, TakesTheBlocksOfTheSecondVfdOnly) {
+    ASSERT_TRUE(
+        Read("[VFD 1 Resource Block Defaults]\nDEV_TYPE = 7\n[VFD 1 Resource Block]\nBlock_Index = 300\n"
+             "[VFD 1 Function Block 1]\nBlock_Index = 500\n"
+             "[VFD 2 Resource Block Defaults]\nDEV_TYPE = 2\n[VFD 2 Resource Block]\nBlock_Index = 406\n"
+             "[VFD 2 Function Block 1]\nBlock_Index = 500\n[VFD 3 Function Block 1]\nBlock_Index = 400\n"));
+    EXPECT_EQ(2, file.GetDeviceType());
+    EXPECT_EQ(406, file.GetResourceBlock());
+    EXPECT_EQ(Indexes{500}, file.GetBlockIndexes(FunctionBlock));
+}
+
 TEST_F(CapabilitiesFile, TellsBlocksApart) {
     ASSERT_TRUE(
         Read("[VFD 2 Function Block 11]\nBlock_Index = 500\n"
