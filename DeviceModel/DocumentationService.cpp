@@ -26,6 +26,7 @@ struct CDocumentationService::UserInterfaceRun {
     const _bstr_t progId;
     bool readsDevice;  // until the first failure
     XMLDocumentPtr navigation{};
+    bool isComplete = true;
 };
 
 namespace {
@@ -164,18 +165,20 @@ _bstr_t CDocumentationService::BuildDocumentation(std::int32_t functionId, Regis
     CDocumentation document;
     document.InitFromTemplate(title, type.GetVerInfo_Name(), type.GetVerInfo_Vendor(),
                               type.GetVerInfo_Version(), type.GetVerInfo_Date(false), {});
-    if (registration.dataSetId)
-        DocumentUserInterface(document, functionId, *registration.dataSetId, online);
-    else
-        DocumentSections(document, registration.documentation);
+    const bool isComplete = registration.dataSetId
+                                ? DocumentUserInterface(document, functionId, *registration.dataSetId, online)
+                                : DocumentSections(document, registration.documentation);
+    if (!isComplete)
+        m_interfaces.notification->SignalError(Translate(u"DOCUMENTATION_INCOMPLETE"));
     return document.GetXML();
 }
 
-void CDocumentationService::DocumentSections(CDocumentation& document, CDMDocumentation& documentation) {
+bool CDocumentationService::DocumentSections(CDocumentation& document, CDMDocumentation& documentation) {
     IVirtualMemory& dataSet = m_parameters.GetVirtualMemory(DATA_SET_OFFLINE);
+    bool isComplete = true;
     const auto insert = [&](const CDocumentSection& section) {
         for (const std::uint32_t id : section.parameterIds)
-            InsertDocumentVariable(document, id, dataSet);
+            isComplete &= InsertDocumentVariable(document, id, dataSet);
     };
 
     const std::vector<CDocumentSection>& sections = documentation.GetSections();
@@ -184,7 +187,7 @@ void CDocumentationService::DocumentSections(CDocumentation& document, CDMDocume
             CXMLUtilities::SetAttributeValue(document.GetDocument(), u"/FDT/DocumentVariables", u"fdt:name",
                                              sections.front().name);
         insert(sections.front());
-        return;
+        return isComplete;
     }
     const CDocumentSection* const root = documentation.FindSection(CDMDocumentation::ROOT_SECTION);
     for (const CDocumentSection& section : sections) {
@@ -192,9 +195,10 @@ void CDocumentationService::DocumentSections(CDocumentation& document, CDMDocume
         insert(section);
         document.PopVariableList();
     }
+    return isComplete;
 }
 
-void CDocumentationService::DocumentUserInterface(CDocumentation& document, std::int32_t functionId,
+bool CDocumentationService::DocumentUserInterface(CDocumentation& document, std::int32_t functionId,
                                                   std::int32_t dataSetId, bool online) {
     const CLocation here("CDocumentationService::DocumentUserInterface");
     if (m_uiService == nullptr)
@@ -215,6 +219,7 @@ void CDocumentationService::DocumentUserInterface(CDocumentation& document, std:
                                     Translate(u"DOCUMENTATION_PREPARE_DOCUMENTATION_PROGRESS_TITLE"));
     for (const XMLNodePtr entry : run.navigation->selectNodes(u"//NavigationArea/Entry"))
         DocumentNavigationEntry(run, entry);
+    return run.isComplete;
 }
 
 void CDocumentationService::DocumentNavigationEntry(UserInterfaceRun& run, const XMLNodePtr& entry) {
@@ -231,7 +236,9 @@ void CDocumentationService::DocumentNavigationEntry(UserInterfaceRun& run, const
         if (run.readsDevice && CDTMStateMachine::IsCommunicationSetState(m_interfaces.status->GetState()))
             run.readsDevice = UploadParametersForOnlinePrinting(ids, run.dataSet);
         for (const std::uint32_t id : ids)
-            InsertDocumentVariable(run.document, id, run.dataSet);
+            run.isComplete &= InsertDocumentVariable(run.document, id, run.dataSet);
+    } else {
+        run.isComplete = false;
     }
 
     for (const XMLNodePtr child : entry->selectNodes(u"./Entry"))
@@ -266,11 +273,11 @@ bool CDocumentationService::UploadParametersForOnlinePrinting(std::vector<std::u
     return false;
 }
 
-void CDocumentationService::InsertDocumentVariable(CDocumentation& document, std::uint32_t parameterId,
+bool CDocumentationService::InsertDocumentVariable(CDocumentation& document, std::uint32_t parameterId,
                                                    IVirtualMemory& dataSet) {
     auto* const parameter = dynamic_cast<CPrimitiveParameter*>(dataSet.FindParameter(parameterId));
     if (parameter == nullptr || !parameter->IsVisible())
-        return;
+        return true;
     const CBaseException error = CatchFailure("CDocumentationService::InsertDocumentVariable", [&] {
         // Value and unit belong together.
         CAutoLock lock(&dataSet.GetLock());
@@ -283,6 +290,7 @@ void CDocumentationService::InsertDocumentVariable(CDocumentation& document, std
             MODEL_LOG_ERROR,
             u"CDocumentationService::InsertDocumentVariable - failed to create <DocumentVariable> for "
             u"Parameter");
+    return !error.IsSet();
 }
 
 void CDocumentationService::RequestPrinting(std::int32_t functionId) {

@@ -65,12 +65,12 @@ private:
     Registration* FindRegistration(std::int32_t id);
     CDocumentSection* FindSection(std::int32_t documentationId, std::int32_t sectionId);
     _bstr_t BuildDocumentation(std::int32_t functionId, Registration& registration, bool online);
-    void DocumentSections(CDocumentation& document, CDMDocumentation& documentation);
-    void DocumentUserInterface(CDocumentation& document, std::int32_t functionId, std::int32_t dataSetId,
+    bool DocumentSections(CDocumentation& document, CDMDocumentation& documentation);
+    bool DocumentUserInterface(CDocumentation& document, std::int32_t functionId, std::int32_t dataSetId,
                                bool online);
     void DocumentNavigationEntry(UserInterfaceRun& run, const XMLNodePtr& entry);
     bool UploadParametersForOnlinePrinting(std::vector<std::uint32_t> ids, IVirtualMemory& dataSet);
-    void InsertDocumentVariable(CDocumentation& document, std::uint32_t parameterId, IVirtualMemory& dataSet);
+    bool InsertDocumentVariable(CDocumentation& document, std::uint32_t parameterId, IVirtualMemory& dataSet);
 
     ICommonServices& m_services;
     IParameters& m_parameters;

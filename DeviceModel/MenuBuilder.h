@@ -83,6 +83,7 @@ private:
     std::uint32_t AppendApplicationViewXml(const IMenuItem& item, IVirtualMemory& dataSet,
                                            const XMLNodePtr& navigationArea);
     static DataStatus GetDataStatus(const IMenuItem& item, IVirtualMemory& dataSet);
+    static DataStatus CollectDataStatus(const IMenuItem& item, IVirtualMemory& dataSet);
 
     std::deque<_MenuEntry> m_entries;  // keeps their places while it grows
     std::vector<_MenuTree> m_trees;

@@ -172,6 +172,12 @@ std::uint32_t CMenuBuilder::AppendApplicationViewXml(const IMenuItem& item, IVir
 }
 
 CMenuBuilder::DataStatus CMenuBuilder::GetDataStatus(const IMenuItem& item, IVirtualMemory& dataSet) {
+    // One menu with a fault does not take those behind it with it.
+    return LogFailure("CMenuBuilder::GetDataStatus", {}, DataStatus{STATUS_NOT_AVAILABLE, {}},
+                      [&] { return CollectDataStatus(item, dataSet); });
+}
+
+CMenuBuilder::DataStatus CMenuBuilder::CollectDataStatus(const IMenuItem& item, IVirtualMemory& dataSet) {
     bool differs = false;
     bool hasError = false;
     DataStatus result;

@@ -178,6 +178,20 @@ TEST_F(DocumentationService, ReportsWhatItCannotBuild) {
     EXPECT_EQ(m_model.notification.TakeErrors(), Texts{});
 }
 
+TEST_F(DocumentationService, TellsWhatIsMissing) {
+    IMenuBuilder& menus = m_menus;
+    menus.BeginMenu(u"{MODE}");
+    menus.AddParameter(MODE);
+    menus.AddParameter(99);
+    menus.EndMenu();
+    menus.BeginMenu(u"{SLOPE}");
+    menus.AddParameter(SLOPE);
+    menus.EndMenu();
+    EXPECT_TRUE(Document(OFFLINE_FUNCTION, false).ends_with(" mode{} slope{slope=0}}"));
+    EXPECT_EQ(m_model.notification.TakeErrors(),
+              Texts{"Parts of the documentation could not be built and are missing in it"});
+}
+
 using DocumentationServiceThreads = DocumentationService;
 
 TEST_F(DocumentationServiceThreads, PrintWhileControlsAskForTheirViews) {
