@@ -56,11 +56,12 @@ std::unique_ptr<IParameterDescriptionBuilder> CFFDeviceModel::DoCreateParameterD
 void CFFDeviceModel::Callback_RunInitializers(CDeviceType*) {
     WithLocation("CFFDeviceModel::Callback_RunInitializers", [&] {
         auto& menus = dynamic_cast<CMenuBuilder&>(*m_uiService);
-        m_description.AddMenus(menus);
+        CCommandSelector& commands = m_ffCommunication->GetCommandSelector();
+        m_description.AddCommands(m_ffCommunication->GetCommandAssembler(), commands, m_vfdTag,
+                                  m_capabilities);
+        m_description.AddMenus(menus, [&](std::uint32_t id) { return commands.HasReadCommand(id); });
         m_description.AddParameters(*m_onlineDataSet, &m_commonServices, *m_operations, menus);
         m_description.AddParameters(*m_offlineDataSet, nullptr, *m_operations, menus);
-        m_description.AddCommands(m_ffCommunication->GetCommandAssembler(),
-                                  m_ffCommunication->GetCommandSelector(), m_vfdTag, m_capabilities);
         m_description.AddViews(*m_viewService);
         m_description.AddTransferLists(*m_uploadService, *m_downloadService);
         static_cast<CFFIdentificationService&>(*m_identificationService)

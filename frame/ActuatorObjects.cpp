@@ -46,31 +46,50 @@ std::string Join(const std::vector<std::string>& elements, const char* separator
     return text;
 }
 
-std::string Header(const ActuatorTables::Block& block) {
+std::string Header(const ActuatorTables::Block& block, std::size_t parameterCount) {
     const bool hasViews = block.views != 0;
     return Characters(block.tag, 32) + " 00000001 80020000 0001 0133 0001 00000640 00007D00 " +
-           ToDigits(block.parameters.size(), 2) + " 0000 " + ToDigits(block.views, 2) +
+           ToDigits(parameterCount, 2) + " 0000 " + ToDigits(block.views, 2) +
            (hasViews ? " 01 03" : " 00 00");
 }
 
-constexpr const ActuatorTables::Block& TRANSDUCER = ActuatorTables::BLOCKS[1];
+constexpr const char* TRANSDUCER = "TRANSDUCER";
 
 }  // namespace
 
-ActuatorObjects::ActuatorObjects() {
+ActuatorObjects::ActuatorObjects(ActuatorType type) {
     Set("", 0, ActuatorTables::BLOCK_DICTIONARY);
     Set("MIB", 0, ActuatorTables::MANAGEMENT_DICTIONARY);
-    for (const ActuatorTables::Block& block : ActuatorTables::BLOCKS) {
-        std::uint16_t index = block.index;
-        Set("", index, Header(block));
-        for (const char* parameter : block.parameters)
-            Set("", ++index, parameter);
-    }
     for (const ActuatorTables::Group& group : ActuatorTables::MANAGEMENT) {
         std::uint16_t index = group.index;
         for (const char* object : group.objects)
             Set("MIB", index++, object);
     }
+    AddBlocks(type);
+}
+
+void ActuatorObjects::AddBlocks(ActuatorType type) {
+    const bool isBasic = type == ActuatorType::Basic;
+    int shift = isBasic ? 3 : 0;
+    for (const ActuatorTables::Block& block : ActuatorTables::BLOCKS) {
+        auto index = static_cast<std::uint16_t>(block.index - shift);
+        m_blocks[block.tag] = index;
+        std::vector<const char*> parameters(block.parameters.begin(), block.parameters.end());
+        if (isBasic && block.diagnostics.last != 0) {
+            const auto first = parameters.begin() + block.diagnostics.first - 1;
+            const auto behindLast = parameters.begin() + block.diagnostics.last;
+            shift += static_cast<int>(behindLast - first);
+            parameters.erase(first, behindLast);
+        }
+        Set("", index, Header(block, parameters.size()));
+        for (const char* parameter : parameters)
+            Set("", ++index, parameter);
+    }
+    if (!isBasic)
+        return;
+    constexpr std::uint16_t deviceType = 11;
+    Set("", m_blocks["RESOURCE"] + deviceType, "0001");
+    Set("MIB", 270, "4000000001-A-000815:32");
 }
 
 void ActuatorObjects::Set(const std::string& vfdTag, std::uint16_t index, const std::string& elements) {
@@ -86,14 +105,14 @@ std::string ActuatorObjects::Get(const std::string& vfdTag, std::uint16_t index)
 ActuatorObjects::Elements ActuatorObjects::Find(const std::string& vfdTag, std::uint16_t index) const {
     if (const auto found = m_objects.find({vfdTag, index}); found != m_objects.end())
         return found->second;
-    const std::size_t view = std::size_t{index} - TRANSDUCER.views;
+    const std::size_t view = std::size_t{index} - ActuatorTables::BLOCKS[1].views;
     if (!vfdTag.empty() || view >= std::size(ActuatorTables::VIEWS))
         return {};
     Elements elements;
     for (const ActuatorTables::Run& run : ActuatorTables::VIEWS[view]) {
         for (std::uint16_t parameter = run.first; parameter <= run.last; ++parameter) {
             const Elements& shown =
-                m_objects.at({vfdTag, static_cast<std::uint16_t>(TRANSDUCER.index + parameter)});
+                m_objects.at({vfdTag, static_cast<std::uint16_t>(m_blocks.at(TRANSDUCER) + parameter)});
             elements.insert(elements.end(), shown.begin(), shown.end());
         }
     }
@@ -131,9 +150,9 @@ ActuatorObjects::Writing ActuatorObjects::Write(const std::string& vfdTag, std::
 }
 
 std::optional<std::uint16_t> ActuatorObjects::FindBlock(const std::string& tag) const {
-    for (const ActuatorTables::Block& block : ActuatorTables::BLOCKS) {
-        if (TextOfBytes(Read("", block.index, 1).value_or("")) == tag)
-            return block.index;
+    for (const auto& [name, index] : m_blocks) {
+        if (TextOfBytes(Read("", index, 1).value_or("")) == tag)
+            return index;
     }
     return std::nullopt;
 }

@@ -10,11 +10,13 @@
 
 // An empty tag is the VFD of the blocks, "MIB" the one for management. Bytes are upper-case hexadecimal
 // digits.
+enum class ActuatorType { FieldDiagnostics, Basic };
+
 class ActuatorObjects {
 public:
     enum class Writing { Done, NoObject, WrongLength };
 
-    ActuatorObjects();
+    explicit ActuatorObjects(ActuatorType type = ActuatorType::FieldDiagnostics);
 
     void Set(const std::string& vfdTag, std::uint16_t index, const std::string& elements);
     std::string Get(const std::string& vfdTag, std::uint16_t index) const;
@@ -33,6 +35,10 @@ private:
 
     Elements Find(const std::string& vfdTag, std::uint16_t index) const;
 
+    // Each block without the parameters that the type lacks; those behind them move up.
+    void AddBlocks(ActuatorType type);
+
+    std::map<std::string, std::uint16_t> m_blocks;  // where they begin, by the tags that they came with
     mutable std::mutex m_lock;
     std::map<std::pair<std::string, std::uint16_t>, Elements> m_objects;
 };

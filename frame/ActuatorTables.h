@@ -115,37 +115,39 @@ inline constexpr const char* TRANSDUCER_BLOCK[] = {
 
 static_assert(std::size(RESOURCE_BLOCK) == 70 && std::size(TRANSDUCER_BLOCK) == 102);
 
-struct Block {
-    std::uint16_t index;
-    const char* tag;
-    std::span<const char* const> parameters;
-    std::uint16_t views = 0;  // the index of the first
-};
-
-inline constexpr Block BLOCKS[] = {
-    {406, "RESOURCE", RESOURCE_BLOCK},
-    {477, "TRANSDUCER", TRANSDUCER_BLOCK, 1046},
-    {580, "AI_1", {}},
-    {621, "AI_2", {}},
-    {662, "AO", {}},
-    {696, "DI_1", {}},
-    {724, "DI_2", {}},
-    {752, "DI_3", {}},
-    {780, "DI_4", {}},
-    {808, "DI_5", {}},
-    {836, "DO_1", {}},
-    {866, "DO_2", {}},
-    {896, "DO_3", {}},
-    {926, "DO_4", {}},
-    {956, "PID", {}},
-};
-
-// A view shows runs of the transducer block's parameters.
+// Parameters of a block, by their places behind its header.
 struct Run {
     std::uint16_t first;
     std::uint16_t last;
 };
 
+struct Block {
+    std::uint16_t index;
+    const char* tag;
+    std::span<const char* const> parameters;
+    Run diagnostics;          // which valves without field diagnostics lack
+    std::uint16_t views = 0;  // the index of the first
+};
+
+inline constexpr Block BLOCKS[] = {
+    {406, "RESOURCE", RESOURCE_BLOCK, {42, 64}},
+    {477, "TRANSDUCER", TRANSDUCER_BLOCK, {96, 100}, 1046},
+    {580, "AI_1", {}, {}},
+    {621, "AI_2", {}, {}},
+    {662, "AO", {}, {}},
+    {696, "DI_1", {}, {}},
+    {724, "DI_2", {}, {}},
+    {752, "DI_3", {}, {}},
+    {780, "DI_4", {}, {}},
+    {808, "DI_5", {}, {}},
+    {836, "DO_1", {}, {}},
+    {866, "DO_2", {}, {}},
+    {896, "DO_3", {}, {}},
+    {926, "DO_4", {}, {}},
+    {956, "PID", {}, {}},
+};
+
+// What the views of the transducer block show.
 #define VALUES                            \
     {1, 1}, {5, 6}, {10, 11}, {13, 13}, { \
         15, 30                            \

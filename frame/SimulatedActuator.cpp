@@ -82,7 +82,8 @@ struct Settings {
 
 class CSimulatedActuator::CBus {
 public:
-    CBus() : m_thread(CreateThread([this] { return Run(); }, nullptr)) {}
+    explicit CBus(ActuatorType type)
+        : objects(type), m_thread(CreateThread([this] { return Run(); }, nullptr)) {}
     ~CBus();
 
     template <class Action>
@@ -609,7 +610,7 @@ _bstr_t CSimulatedActuator::CBus::RefuseAccess(const Request& request, const _bs
 
 // ---- The object that frames know --------------------------------------------------------------------------
 
-CSimulatedActuator::CSimulatedActuator() : m_bus(std::make_unique<CBus>()) {}
+CSimulatedActuator::CSimulatedActuator(ActuatorType type) : m_bus(std::make_unique<CBus>(type)) {}
 CSimulatedActuator::~CSimulatedActuator() = default;
 
 HRESULT CSimulatedActuator::Abort(BSTR document) {

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "fdt/FdtInterfaces.h"
+#include "frame/ActuatorObjects.h"
 #include "platform/ComObject.h"
 #include "platform/DispatchImpl.h"
 
@@ -36,7 +37,7 @@ class CSimulatedActuator : public ComObjectRoot, public DispatchImpl<IFdtCommuni
 public:
     using Interfaces = InterfaceMap<IFdtCommunication, AnsweredBy<IDispatch, IFdtCommunication>>;
 
-    CSimulatedActuator();
+    explicit CSimulatedActuator(ActuatorType type = ActuatorType::FieldDiagnostics);
     ~CSimulatedActuator();
 
     HRESULT Abort(BSTR document) override;

@@ -8,7 +8,7 @@ public:
     // Of the data sets that are filled from now on. Empty: none.
     void SetDefaultEntryCode(const _bstr_t& code) { m_defaultEntryCode = code; }
 
-    void AddMenus(IMenuBuilder& menus) override;
+    void AddMenus(IMenuBuilder& menus, const ParameterTest& isInDevice) override;
     void AddParameters(IVirtualMemory& dataSet, ICommonServices* services, IOperations& operations,
                        IMenuBuilder& menus) override;
     void AddCommands(CCommandAssembler& assembler, CCommandSelector& selector, const _bstr_t& vfdTag,

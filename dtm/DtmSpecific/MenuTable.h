@@ -1,11 +1,9 @@
-// How the pages of this device are described: one row for each menu, and one function that makes them.
+// How the pages of this device are described: one row for each menu.
 #pragma once
 
 #include <span>
 
 #include "platform/BStr.h"
-
-class IMenuBuilder;
 
 enum class MenuElementKind {
     Caption,
@@ -33,6 +31,3 @@ struct MenuRow {
     std::int32_t id = 0;  // 0: the next free one
     const OLECHAR* name = u"";
 };
-
-// The root and all menus below it, for the user control with the ProgID.
-void BuildMenuTree(IMenuBuilder& builder, const _bstr_t& progId, const MenuRow& root);

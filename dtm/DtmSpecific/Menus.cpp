@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "DeviceModel/IMenuBuilder.h"
 #include "dtm/DtmSpecific/ActuatorDescription.h"
 #include "dtm/DtmSpecific/MenuTable.h"
@@ -262,26 +264,45 @@ void AddElement(IMenuBuilder& builder, const MenuElement& element) {
     }
 }
 
-void BuildMenu(IMenuBuilder& builder, const MenuRow& menu) {
+// Valves of the older kind have no field diagnostics.
+bool IsInDevice(const MenuElement& element, const ParameterTest& isInDevice) {
+    const bool isPicture = element.parameterId == NE107_IMAGE;
+    const std::uint32_t id = isPicture ? RB_FD_FAIL_ACTIVE : element.parameterId;
+    const std::uint32_t block = id >> 24;
+    const bool belongsToDtm = block != 1 && block != 2;
+    return belongsToDtm || isInDevice(id);
+}
+
+bool HasContent(const MenuRow& menu, const ParameterTest& isInDevice) {
+    return std::ranges::any_of(menu.elements,
+                               [&](const MenuElement& element) {
+                                   return element.parameterId != 0 && IsInDevice(element, isInDevice);
+                               }) ||
+           std::ranges::any_of(menu.children,
+                               [&](const MenuRow& child) { return HasContent(child, isInDevice); });
+}
+
+void BuildMenu(IMenuBuilder& builder, const MenuRow& menu, const ParameterTest& isInDevice) {
+    if (!HasContent(menu, isInDevice))
+        return;
     if (menu.id != 0)
         builder.BeginMenu(menu.id, menu.name, menu.labelKey);
     else
         builder.BeginMenu(menu.labelKey, menu.name);
-    for (const MenuElement& element : menu.elements)
-        AddElement(builder, element);
+    for (const MenuElement& element : menu.elements) {
+        if (IsInDevice(element, isInDevice))
+            AddElement(builder, element);
+    }
     for (const MenuRow& child : menu.children)
-        BuildMenu(builder, child);
+        BuildMenu(builder, child, isInDevice);
     builder.EndMenu();
 }
 
 }  // namespace
 
-void BuildMenuTree(IMenuBuilder& builder, const _bstr_t& progId, const MenuRow& root) {
-    builder.StartMenuTree(progId, false);
-    BuildMenu(builder, root);
-}
-
-void CActuatorDescription::AddMenus(IMenuBuilder& menus) {
-    BuildMenuTree(menus, OFFLINE_PAGE, {u"{Offline_root_menu_Label}", offlineTitle, offlineMenus});
-    BuildMenuTree(menus, ONLINE_PAGE, {u"{Online_root_menu_Label}", onlineTitle, onlineMenus});
+void CActuatorDescription::AddMenus(IMenuBuilder& menus, const ParameterTest& isInDevice) {
+    menus.StartMenuTree(OFFLINE_PAGE, false);
+    BuildMenu(menus, {u"{Offline_root_menu_Label}", offlineTitle, offlineMenus}, isInDevice);
+    menus.StartMenuTree(ONLINE_PAGE, false);
+    BuildMenu(menus, {u"{Online_root_menu_Label}", onlineTitle, onlineMenus}, isInDevice);
 }

@@ -29,7 +29,7 @@ protected:
 
     ActuatorDescriptionTest() {
         GetLanguageSupport().SetLanguageFromFile(GetModuleDirectory() + u"NLS\\Language.xml", u"1033", true);
-        description.AddMenus(menus);
+        description.AddMenus(menus, [](std::uint32_t) { return true; });
         description.AddParameters(memory, &services, operations, menus);
         memory.CreateWorkingCopy();
     }

@@ -14,7 +14,7 @@ namespace {
 
 // Every object that the DTM reads must be as long in the simulated actuator as the parameters in it. One byte
 // more or less would put all values behind it into the wrong parameters.
-TEST(ActuatorObjects, HaveRoomForJustTheirParameters) {
+void CompareWithParameters(ActuatorType type, const _bstr_t& capabilitiesFile) {
     TestDeviceModel model;
     CMenuBuilder menus(model.parameters, model.services, nullptr);
     struct Environment : CMethodEnvironment {
@@ -26,7 +26,7 @@ TEST(ActuatorObjects, HaveRoomForJustTheirParameters) {
     description.AddParameters(memory, &model.services, operations, menus);
 
     CCffExtractor capabilities;
-    ASSERT_TRUE(capabilities.Read(GetModuleDirectory() + u"CFF\\ValveActuator.cff"));
+    ASSERT_TRUE(capabilities.Read(GetModuleDirectory() + u"CFF\\" + capabilitiesFile));
     CCommandSelector selector;
     CCommandAssembler commands(model.parameters, std::make_unique<CCommandDataAssembler>(model.parameters),
                                std::make_unique<CCommandDataDisassembler>(model.parameters, model.device));
@@ -35,7 +35,7 @@ TEST(ActuatorObjects, HaveRoomForJustTheirParameters) {
     CFFViewService views(commands, communication, u"VALVE_ACTUATOR");
     description.AddViews(views);
 
-    const ActuatorObjects actuator;
+    const ActuatorObjects actuator(type);
     int compared = 0;
     const auto compare = [&](std::uint32_t number) {
         const auto* command =
@@ -57,7 +57,12 @@ TEST(ActuatorObjects, HaveRoomForJustTheirParameters) {
         compare(number);
     for (std::uint32_t number = 0xF0000001; number <= 0xF000000C; ++number)
         compare(number);
-    EXPECT_GT(compared, 200);
+    EXPECT_GT(compared, 180);
+}
+
+TEST(ActuatorObjects, HaveRoomForJustTheirParameters) {
+    CompareWithParameters(ActuatorType::FieldDiagnostics, u"ValveActuator.cff");
+    CompareWithParameters(ActuatorType::Basic, u"ValveActuatorBasic.cff");
 }
 
 }  // namespace

@@ -25,7 +25,7 @@ protected:
             u"<FDTOperationPhase operationPhase='runtime'/></FDT>";
         EXPECT_EQ("3", Read(Ask(*dtm, &IDtm::GetFunctions, phase).value, u"//*[@functionId]"));
         // Only the newer version knows this attribute.
-        const _bstr_t newPart = u"//fdt:DtmDeviceType/@dtmDevTypeID";
+        const _bstr_t newPart = u"//fdt:DtmDeviceType[@dtmDevTypeID='Torvalink.ValveActuatorFFH1']";
         EXPECT_EQ(newParts,
                   Read(Ask(*dtm.Query<IDtmInformation>(), &IDtmInformation::GetInformation).value, newPart));
         EXPECT_EQ(

@@ -8,7 +8,11 @@
 // The DTM is configured for the actuator's address and not connected yet.
 class DtmWithActuator : public InstalledDtm {
 protected:
-    explicit DtmWithActuator(const _bstr_t& folder = GetModuleDirectory()) : InstalledDtm(folder) {
+    explicit DtmWithActuator(const _bstr_t& folder = GetModuleDirectory(),
+                             ActuatorType type = ActuatorType::FieldDiagnostics)
+        : InstalledDtm(folder),
+          actuator(MakeComObject<CSimulatedActuator>(type)),
+          dtm(CreateConfigured(type == ActuatorType::Basic ? 1 : 0)) {
         frame.On("IDtmEvents::OnPreparedToReleaseCommunication", [this](FrameCall&) { ++preparedReleases; });
         EXPECT_TRUE(SetAddress(u"20"));
     }
@@ -57,6 +61,6 @@ protected:
     }
 
     int preparedReleases = 0;
-    const ComPtr<ComObject<CSimulatedActuator>> actuator = MakeComObject<CSimulatedActuator>();
-    ComPtr<IDtm> dtm = CreateConfigured();
+    const ComPtr<ComObject<CSimulatedActuator>> actuator;
+    ComPtr<IDtm> dtm;
 };

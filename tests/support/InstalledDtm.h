@@ -43,9 +43,9 @@ protected:
         EXPECT_TRUE(Ask(*dtm, &IDtm::Environment, _bstr_t(u"SYS"), frame.GetContainer()).value);
     }
     // A new device in the hands of a user who may do everything.
-    ComPtr<IDtm> CreateConfigured() {
+    ComPtr<IDtm> CreateConfigured(LONG deviceType = 0) {
         ComPtr<IDtm> dtm = CreateInFrame();
-        EXPECT_TRUE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm)).value);
+        EXPECT_TRUE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm, deviceType)).value);
         EXPECT_TRUE(Configure(dtm, u"planningEngineer"));
         return dtm;
     }
@@ -55,13 +55,13 @@ protected:
                        userLevel + u"'/></FDT>")
             .value;
     }
-    // The first one that the DTM says it serves.
-    static _bstr_t GetDeviceType(const ComPtr<IDtm>& dtm) {
+    // One of those that the DTM says it serves.
+    static _bstr_t GetDeviceType(const ComPtr<IDtm>& dtm, LONG number = 0) {
         const _bstr_t information =
             Ask(*dtm.Query<IDtmInformation>(), &IDtmInformation::GetInformation).value;
         const XMLDocumentPtr document = CreateDOMDocument();
         EXPECT_TRUE(document->loadXML(information));
-        return document->selectSingleNode(u"//fdt:DtmDeviceType")->xml();
+        return document->selectNodes(u"//fdt:DtmDeviceType")->item(number)->xml();
     }
     static XMLDocumentPtr GetParameters(const ComPtr<IDtm>& dtm) {
         const XMLDocumentPtr parameters = CreateDOMDocument();

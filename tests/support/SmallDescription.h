@@ -17,7 +17,9 @@ public:
     static constexpr std::uint16_t FIRST_OBJECT = 600;
     static constexpr std::uint16_t VIEW_OBJECT = 610;
 
-    void AddMenus(IMenuBuilder& menus) override { menus.StartMenuTree(u"Online.UICtrl", false); }
+    void AddMenus(IMenuBuilder& menus, const ParameterTest&) override {
+        menus.StartMenuTree(u"Online.UICtrl", false);
+    }
     void AddParameters(IVirtualMemory& dataSet, ICommonServices* services, IOperations&,
                        IMenuBuilder&) override {
         CParameterFactory factory(dataSet, services);
