@@ -43,6 +43,7 @@ public:
     virtual void NextColumn() = 0;
     virtual void NewRow() = 0;
     virtual void SetVerticalDivider(bool divider) = 0;
+    virtual void SetHelpContextId(std::int32_t id) = 0;
 
     // None when there is nothing of that identifier or name.
     virtual IMenuItem* GetMenuItem(std::int32_t id) = 0;

@@ -168,6 +168,11 @@ void CMenuBuilder::AddLayoutEntry(MenuEntryKind kind) {
         m_currentItem->SetDoubleColumn(true);
 }
 
+void CMenuBuilder::SetHelpContextId(std::int32_t id) {
+    if (m_currentItem != nullptr)
+        m_currentItem->SetHelpContextId(id);
+}
+
 void CMenuBuilder::SetVerticalDivider(bool divider) {
     if (m_currentItem == nullptr)
         return;

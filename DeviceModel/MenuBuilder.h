@@ -49,6 +49,7 @@ public:
     void NextColumn() override;
     void NewRow() override;
     void SetVerticalDivider(bool divider) override;
+    void SetHelpContextId(std::int32_t id) override;
     IMenuItem* GetMenuItem(std::int32_t id) override;
     IMenuItem* FindMenuItem(std::uint32_t roles, const _bstr_t& progId, const _bstr_t& name) override;
     const _MenuEntry* GetMenuEntry(std::uint32_t parameterId) override;

@@ -123,10 +123,10 @@ constexpr bool IsBlock(CffSection section) {
     return section >= CffSection::ResourceBlock && section <= CffSection::TransducerBlock;
 }
 
-// All kinds of blocks have the same keys.
 // The device's other VFD is for management; a block there has an index of its own in another dictionary.
 constexpr std::uint32_t BLOCK_VFD = 2;
 
+// All kinds of blocks have the same keys.
 constexpr CCffField BLOCK_INDEX{CffSection::ResourceBlock, u"Block_Index"};
 
 }  // namespace

@@ -8,10 +8,10 @@
 #include <string>
 #include <vector>
 
-// An empty tag is the VFD of the blocks, "MIB" the one for management. Bytes are upper-case hexadecimal
-// digits.
 enum class ActuatorType { FieldDiagnostics, Basic };
 
+// An empty tag is the VFD of the blocks, "MIB" the one for management. Bytes are upper-case hexadecimal
+// digits.
 class ActuatorObjects {
 public:
     enum class Writing { Done, NoObject, WrongLength };

@@ -3,6 +3,7 @@
 
 #include <span>
 
+#include "dtm/DtmSpecific/HelpTopics.h"
 #include "platform/BStr.h"
 
 enum class MenuElementKind {
@@ -27,6 +28,7 @@ struct MenuElement {
 struct MenuRow {
     const OLECHAR* labelKey;  // in braces
     std::span<const MenuElement> elements;
+    HelpTopic help;
     std::span<const MenuRow> children = {};
     std::int32_t id = 0;  // 0: the next free one
     const OLECHAR* name = u"";

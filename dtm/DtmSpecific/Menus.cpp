@@ -181,32 +181,33 @@ template <std::uint32_t ParameterId>
 constexpr MenuElement conditionsOfFailure[] = {
     Title(u"{Failed_Label}"), {NewRow}, {ConditionBits, ParameterId}};
 
-template <std::uint32_t Maintenance, std::uint32_t OffSpecification, std::uint32_t Check,
+template <HelpTopic Help, std::uint32_t Maintenance, std::uint32_t OffSpecification, std::uint32_t Check,
           std::uint32_t Failure>
 constexpr MenuRow categories[] = {
-    {u"{Maintenance_Label}", conditionsOfMaintenance<Maintenance>},
-    {u"{Off_specification_Label}", conditionsOffSpecification<OffSpecification>},
-    {u"{Check_function_Label}", conditionsOfCheck<Check>},
-    {u"{Failed_Label}", conditionsOfFailure<Failure>},
+    {u"{Maintenance_Label}", conditionsOfMaintenance<Maintenance>, Help},
+    {u"{Off_specification_Label}", conditionsOffSpecification<OffSpecification>, Help},
+    {u"{Check_function_Label}", conditionsOfCheck<Check>, Help},
+    {u"{Failed_Label}", conditionsOfFailure<Failure>, Help},
 };
 
 constexpr MenuElement mapTitle[] = {Title(u"{Map_alerts_Label}")};
 constexpr MenuElement maskTitle[] = {Title(u"{Mask_alerts_Label}")};
 
-constexpr MenuRow commandsMenu{u"{Commands_menu_Label}", commands};
-constexpr MenuRow dataSheetMenu{u"{Data_sheet_menu_Label}", dataSheet};
-constexpr MenuRow positionerMenu{u"{Positioner_menu_Label}", positioner};
-constexpr MenuRow timerMenu{u"{Timer_menu_Label}", timer};
-constexpr MenuRow fieldbusMenu{u"{FF_menu_Label}", fieldbus};
-constexpr MenuRow mapMenu{u"{Map_alerts_Label}", mapTitle,
-                          categories<RB_FD_MAINT_MAP, RB_FD_OFFSPEC_MAP, RB_FD_CHECK_MAP, RB_FD_FAIL_MAP>};
-constexpr MenuRow maskMenu{
-    u"{Mask_alerts_Label}", maskTitle,
-    categories<RB_FD_MAINT_MASK, RB_FD_OFFSPEC_MASK, RB_FD_CHECK_MASK, RB_FD_FAIL_MASK>};
-constexpr MenuRow priorityMenu{u"{Priority_Label}", priority};
+constexpr MenuRow commandsMenu{u"{Commands_menu_Label}", commands, HelpTopic::Commands};
+constexpr MenuRow dataSheetMenu{u"{Data_sheet_menu_Label}", dataSheet, HelpTopic::DataSheet};
+constexpr MenuRow positionerMenu{u"{Positioner_menu_Label}", positioner, HelpTopic::Positioner};
+constexpr MenuRow timerMenu{u"{Timer_menu_Label}", timer, HelpTopic::Timer};
+constexpr MenuRow fieldbusMenu{u"{FF_menu_Label}", fieldbus, HelpTopic::Fieldbus};
+constexpr MenuRow mapMenu{
+    u"{Map_alerts_Label}", mapTitle, HelpTopic::AssignAlerts,
+    categories<HelpTopic::AssignAlerts, RB_FD_MAINT_MAP, RB_FD_OFFSPEC_MAP, RB_FD_CHECK_MAP, RB_FD_FAIL_MAP>};
+constexpr MenuRow maskMenu{u"{Mask_alerts_Label}", maskTitle, HelpTopic::SuppressAlerts,
+                           categories<HelpTopic::SuppressAlerts, RB_FD_MAINT_MASK, RB_FD_OFFSPEC_MASK,
+                                      RB_FD_CHECK_MASK, RB_FD_FAIL_MASK>};
+constexpr MenuRow priorityMenu{u"{Priority_Label}", priority, HelpTopic::AlertPriorities};
 
 constexpr MenuRow offlineMenus[] = {
-    commandsMenu,  {u"{Torque_menu_Label}", torque},
+    commandsMenu,  {u"{Torque_menu_Label}", torque, HelpTopic::Torque},
     dataSheetMenu, positionerMenu,
     timerMenu,     fieldbusMenu,
     mapMenu,       maskMenu,
@@ -214,19 +215,19 @@ constexpr MenuRow offlineMenus[] = {
 };
 constexpr MenuRow onlineMenus[] = {
     commandsMenu,
-    {u"{Activity_menu_Label}", activity},
-    {.labelKey = u"{Status_menu_Label}", .elements = status, .id = 1234567, .name = u"status_menu"},
-    {.labelKey = u"{Alarms_menu_Label}", .elements = alarms, .id = 1234568, .name = u"alarms_menu"},
-    {u"{Torque_menu_Label}", torqueWithMaxima},
+    {u"{Activity_menu_Label}", activity, HelpTopic::Activity},
+    {u"{Status_menu_Label}", status, HelpTopic::Status, {}, 1234567, u"status_menu"},
+    {u"{Alarms_menu_Label}", alarms, HelpTopic::Alarms, {}, 1234568, u"alarms_menu"},
+    {u"{Torque_menu_Label}", torqueWithMaxima, HelpTopic::Torque},
     dataSheetMenu,
     positionerMenu,
     timerMenu,
     fieldbusMenu,
-    {.labelKey = u"{Namur_NE107_Label}", .elements = deviceStatus, .id = 0x2300001, .name = u"NE 107"},
+    {u"{Namur_NE107_Label}", deviceStatus, HelpTopic::DeviceStatus, {}, 0x2300001, u"NE 107"},
     mapMenu,
     maskMenu,
     priorityMenu,
-    {u"{Simulate_alerts_Label}", simulation},
+    {u"{Simulate_alerts_Label}", simulation, HelpTopic::SimulateAlerts},
 };
 constexpr MenuElement offlineTitle[] = {Title(u"{Offline_root_menu_Label}")};
 constexpr MenuElement onlineTitle[] = {Title(u"{Online_root_menu_Label}")};
@@ -289,6 +290,7 @@ void BuildMenu(IMenuBuilder& builder, const MenuRow& menu, const ParameterTest& 
         builder.BeginMenu(menu.id, menu.name, menu.labelKey);
     else
         builder.BeginMenu(menu.labelKey, menu.name);
+    builder.SetHelpContextId(static_cast<std::int32_t>(menu.help));
     for (const MenuElement& element : menu.elements) {
         if (IsInDevice(element, isInDevice))
             AddElement(builder, element);
@@ -302,7 +304,8 @@ void BuildMenu(IMenuBuilder& builder, const MenuRow& menu, const ParameterTest& 
 
 void CActuatorDescription::AddMenus(IMenuBuilder& menus, const ParameterTest& isInDevice) {
     menus.StartMenuTree(OFFLINE_PAGE, false);
-    BuildMenu(menus, {u"{Offline_root_menu_Label}", offlineTitle, offlineMenus}, isInDevice);
+    BuildMenu(menus, {u"{Offline_root_menu_Label}", offlineTitle, HelpTopic::Start, offlineMenus},
+              isInDevice);
     menus.StartMenuTree(ONLINE_PAGE, false);
-    BuildMenu(menus, {u"{Online_root_menu_Label}", onlineTitle, onlineMenus}, isInDevice);
+    BuildMenu(menus, {u"{Online_root_menu_Label}", onlineTitle, HelpTopic::Start, onlineMenus}, isInDevice);
 }
