@@ -45,7 +45,7 @@ void CDTMCoreImpl::Callback_GetItem(const _bstr_t& name, _variant_t& value) {
          }},
         {u"BusInfo", [](Dtm& dtm) { return _variant_t(dtm.m_actuator->busInformation.GetXML()); }},
         {u"IsIdentityCheckNeeded",
-         [](Dtm& dtm) { return ToFlag(dtm.m_actuator->preparation.IsIdentityCheckNeeded()); }},
+         [](Dtm& dtm) { return ToFlag(dtm.m_actuator->preparation.ForgetFailure()); }},
         {u"IsConsistencyUploadNeeded",
          [](Dtm& dtm) {
              COnlineConsistencyService* const service = dtm.m_actuator->model.GetOnlineConsistencyService();

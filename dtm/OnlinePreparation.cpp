@@ -115,7 +115,7 @@ bool COnlinePreparation::IsPrepared() {
            (consistency == nullptr || consistency->IsDataSetConsistent());
 }
 
-bool COnlinePreparation::IsIdentityCheckNeeded() {
+bool COnlinePreparation::ForgetFailure() {
     const std::scoped_lock guard(m_lock);
     if (m_identity == Identity::Mismatch)
         m_identity = Identity::Unknown;

@@ -27,8 +27,8 @@ public:
     void ForgetDevice();
     // Whether the expected device is connected and the online values are its own.
     bool IsPrepared();
-    // Whether the next preparation will ask the device. Forgets a failure, so that the user may try again.
-    bool IsIdentityCheckNeeded();
+    // So that the user may try again. True when the next preparation will ask the device.
+    bool ForgetFailure();
     // A request that begins with a preparation is about to be queued. It holds the answer, so that the
     // announcement goes with it when it is refused or dropped.
     [[nodiscard]] std::shared_ptr<void> Announce();

@@ -65,7 +65,7 @@ TEST_F(OnlinePreparation, ChecksADeviceOnce) {
     EXPECT_TRUE(preparation.PrepareOnlineAction());
     EXPECT_EQ(TakeChecks(), (Texts{"150 ", "151 1"}));
     EXPECT_EQ(model.device.TakeAccesses(), Texts{"read 10"});
-    EXPECT_FALSE(preparation.IsIdentityCheckNeeded());
+    EXPECT_FALSE(preparation.ForgetFailure());
     EXPECT_TRUE(preparation.PrepareOnlineAction());
     EXPECT_EQ(TakeChecks(), Texts{});
     EXPECT_EQ(model.device.TakeAccesses(), Texts{});
@@ -92,7 +92,7 @@ TEST_F(OnlinePreparation, ReportsAnotherDeviceOnceAndLeavesIt) {
     EXPECT_EQ(container.TakeQuestions(), Texts{});
     EXPECT_EQ(model.device.TakeAccesses(), Texts{});
 
-    EXPECT_TRUE(preparation.IsIdentityCheckNeeded());  // the user tries again
+    EXPECT_TRUE(preparation.ForgetFailure());  // the user tries again
     identification.isExpected = true;
     EXPECT_TRUE(preparation.PrepareOnlineAction());
 }
@@ -105,7 +105,7 @@ TEST_F(OnlinePreparation, AsksASilentDeviceAgainButTellsTheUserOnce) {
         EXPECT_EQ(TakeChecks(), (Texts{"150 ", "151 2"}));
         EXPECT_EQ(container.TakeQuestions().size(), questions);
     }
-    EXPECT_TRUE(preparation.IsIdentityCheckNeeded());  // a page asks for the user
+    EXPECT_TRUE(preparation.ForgetFailure());  // a page asks for the user
     EXPECT_FALSE(preparation.PrepareOnlineAction());
     EXPECT_EQ(container.TakeQuestions().size(), 1u);
     identification.isExpected = true;
@@ -119,7 +119,7 @@ TEST_F(OnlinePreparation, DoesNotTakeTheNextDeviceForTheCheckedOne) {
     model.device.SetAccessHook([this](std::uint16_t) { preparation.ForgetDevice(); });
     EXPECT_FALSE(preparation.PrepareOnlineAction());
     EXPECT_FALSE(consistency.IsDataSetConsistent());
-    EXPECT_TRUE(preparation.IsIdentityCheckNeeded());
+    EXPECT_TRUE(preparation.ForgetFailure());
 }
 
 TEST_F(OnlinePreparation, IsBrokenOffOnlyWhileItIsAnnounced) {
@@ -129,7 +129,7 @@ TEST_F(OnlinePreparation, IsBrokenOffOnlyWhileItIsAnnounced) {
     std::shared_ptr<void> announcement = preparation.Announce();
     model.device.SetAccessHook([this](std::uint16_t) { preparation.Cancel(); });
     preparation.PrepareOnlineAction();
-    EXPECT_TRUE(preparation.IsIdentityCheckNeeded());
+    EXPECT_TRUE(preparation.ForgetFailure());
     model.device.SetAccessHook({});
     EXPECT_TRUE(preparation.PrepareOnlineAction()) << "the next one is not broken off";
 
