@@ -17,6 +17,7 @@ PossibleEnumValues States(const ParameterRow& row) {
 constexpr EntryList Flag = States<1, 1>;
 constexpr EntryList FailureFlag = States<1, 1, failureStatus>;
 
+// Stored projects depend on number and order of these rows; see ParameterTable.h.
 constexpr ParameterRow parameters[] = {
     {CUSTOM_VALVE_CLOSED, u"CUSTOM_VALVE_CLOSED", Bits8(FailureFlag), READ_ONLY | REFRESHING | DTM_ONLY, u"",
      nullptr, u""},

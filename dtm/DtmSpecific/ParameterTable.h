@@ -199,7 +199,8 @@ struct ParameterRow {
 // The key of the picture of the device status while the status has not been read.
 inline constexpr const OLECHAR* UNKNOWN_STATUS_PICTURE = u"bla";
 
-// Projects keep the values without names, in the order of the rows: a row that moves makes them unreadable.
+// Projects keep the values without names, one behind the other in the order of the rows. After a row was
+// added or removed, no stored project can be read; after one was moved, its values land in the wrong places.
 std::span<const ParameterRow> GetTransducerBlockParameters();
 std::span<const ParameterRow> GetResourceBlockParameters();
 std::span<const ParameterRow> GetCustomParameters();

@@ -41,6 +41,7 @@ constexpr EntryRow simulationStates[] = {
     {2, u"simulate_active", u"simulate_active_help"},
 };
 
+// Stored projects depend on number and order of these rows; see ParameterTable.h.
 constexpr ParameterRow parameters[] = {
     {RB_FD_VER, u"RB__FD_VER", Unlimited(TYPE_UINT16), READ_ONLY, u"", u"fd_ver_label"},
     {RB_FD_FAIL_ACTIVE, u"RB__FD_FAIL_ACTIVE", Bits32(Listed<conditionBits>).UpdatedBy<CUpdater_NE_107>(),

@@ -149,6 +149,7 @@ constexpr EntryRow handwheelActions[] = {
     {1, u"Action_Label"},
 };
 
+// Stored projects depend on number and order of these rows; see ParameterTable.h.
 constexpr ParameterRow parameters[] = {
     {TB_BLOCK_TAG, u"TB____BLOCK_TAG", Text(TYPE_FF_VISIBLE_STRING, 32), READ_WRITE, u"blank", u"block_tag"},
     {TB_DD_MEMBER, u"TB____DD_MEMBER", UInt32(), READ_ONLY, u"blank", u"dd_member"},

@@ -54,8 +54,6 @@ protected:
 
 }  // namespace
 
-// Stored projects hold the values one behind the other, without names. When this fails, they can no longer be
-// read.
 TEST_F(ActuatorDescriptionTest, ValuesStayWhereStoredProjectsHaveThem) {
     EXPECT_EQ(241u, memory.GetParameterCount());
     std::uint32_t places = 0;
@@ -63,7 +61,8 @@ TEST_F(ActuatorDescriptionTest, ValuesStayWhereStoredProjectsHaveThem) {
         if (id != NE107_IMAGE)
             places = (places ^ (id + Parameter(id).GetRawSize())) * 16777619u;
     }
-    EXPECT_EQ(2424434941u, places);
+    EXPECT_EQ(2424434941u, places)
+        << "A row was added, removed, moved or resized: stored projects are unreadable or read wrongly.";
 }
 
 TEST_F(ActuatorDescriptionTest, InitialValues) {
