@@ -13,9 +13,7 @@ public:
     virtual IVirtualMemory& GetVirtualMemory(std::int32_t kind) = 0;
     // For all threads that have selected none; made once, when the device model starts.
     virtual void SelectVirtualMemory(std::int32_t kind) = 0;
-    virtual void SelectVirtualMemoryByName(const IVirtualMemory& memory) = 0;
     virtual IVirtualMemory& GetCurrentVirtualMemory() = 0;
-    virtual std::int32_t GetCurrentKind() = 0;
     virtual bool IsVirtualMemoryModified(std::int32_t kind) = 0;
     // Hold it around several accesses that must see one state. It is taken after the lock of the UI service
     // and never held while the frame, the device or a device method is called.

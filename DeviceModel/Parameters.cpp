@@ -1,6 +1,5 @@
 #include "DeviceModel/Parameters.h"
 
-#include "DeviceModel/ParameterBase.h"
 #include "foundation/Exception.h"
 #include "foundation/LanguageSupport.h"
 
@@ -48,28 +47,12 @@ IVirtualMemory& CParameters::GetVirtualMemory(std::int32_t kind) {
     return *entry->second;
 }
 
-const CParameters::Memories::value_type& CParameters::FindByName(const _bstr_t& name) const {
-    for (const auto& entry : m_memories) {
-        if (entry.second->GetName() == name)
-            return entry;
-    }
-    RefuseDataSet();
-}
-
-void CParameters::SelectVirtualMemoryByName(const IVirtualMemory& memory) {
-    m_selected = FindByName(memory.GetName()).second;
-}
-
-IVirtualMemory& CParameters::GetCurrent() const {
+IVirtualMemory& CParameters::GetCurrentVirtualMemory() {
     if (IVirtualMemory* const selected = CDataSetSelection::Find(*this))
         return *selected;
     if (m_selected == nullptr)
         RefuseDataSet();
     return *m_selected;
-}
-
-void CParameters::AddParameter(std::unique_ptr<CParameterBase> parameter) {
-    GetCurrent().AddParameter(std::move(parameter));
 }
 
 bool CParameters::IsVirtualMemoryModified(std::int32_t kind) {

@@ -20,18 +20,18 @@ TEST(DataSetSelectionThreads, IsSeenByItsThreadAlone) {
     }
     {
         const CDataSetSelection selection(parameters, DATA_SET_OFFLINE);
-        EXPECT_FALSE(parameters.IsOnline());
-        EXPECT_TRUE(others.IsOnline());
-        std::thread([&] { EXPECT_TRUE(parameters.IsOnline()); }).join();
+        EXPECT_FALSE(parameters.GetCurrentVirtualMemory().IsOnline());
+        EXPECT_TRUE(others.GetCurrentVirtualMemory().IsOnline());
+        std::thread([&] { EXPECT_TRUE(parameters.GetCurrentVirtualMemory().IsOnline()); }).join();
         {
             const CDataSetSelection inner(parameters, DATA_SET_ONLINE);
-            EXPECT_TRUE(parameters.IsOnline());
+            EXPECT_TRUE(parameters.GetCurrentVirtualMemory().IsOnline());
         }
-        EXPECT_FALSE(parameters.IsOnline());
+        EXPECT_FALSE(parameters.GetCurrentVirtualMemory().IsOnline());
         EXPECT_THROW(CDataSetSelection(parameters, 3), std::exception);
-        EXPECT_FALSE(parameters.IsOnline());
+        EXPECT_FALSE(parameters.GetCurrentVirtualMemory().IsOnline());
     }
-    EXPECT_TRUE(parameters.IsOnline());
+    EXPECT_TRUE(parameters.GetCurrentVirtualMemory().IsOnline());
 }
 
 }  // namespace

@@ -71,7 +71,7 @@ TEST_F(DeviceModelBase, StartsWithEveryKindOfUserInterface) {
 TEST_F(DeviceModelBase, EditsAfterTheStartGoToWorkingCopies) {
     m_model.Start();
     IParameters& parameters = m_model.GetParameters();
-    EXPECT_EQ(parameters.GetCurrentKind(), DATA_SET_ONLINE);
+    EXPECT_EQ(&parameters.GetCurrentVirtualMemory(), &parameters.GetVirtualMemory(DATA_SET_ONLINE));
     for (const std::int32_t kind : {DATA_SET_OFFLINE, DATA_SET_ONLINE}) {
         IVirtualMemory& memory = parameters.GetVirtualMemory(kind);
         memory.GetPrimitiveParameter(1).GetValueWrapper().SetUInt8(7);

@@ -235,18 +235,14 @@ protected:
     CParameters m_parameters;
 };
 
-TEST_F(Parameters, FindsDataSetsByKindAndName) {
+TEST_F(Parameters, FindsDataSetsByKind) {
     EXPECT_FALSE(m_parameters.AddVirtualMemory(m_offline, DATA_SET_ONLINE));
     EXPECT_EQ(&m_parameters.GetVirtualMemory(DATA_SET_ONLINE), &m_memory);
     EXPECT_THROW(m_parameters.SelectVirtualMemory(3), std::exception);
-    EXPECT_EQ(m_parameters.GetCurrentKind(), DATA_SET_ONLINE);
+    EXPECT_EQ(&m_parameters.GetCurrentVirtualMemory(), &m_memory);
     EXPECT_EQ(&m_offline.GetLock(), &m_parameters.GetLock());
-
-    m_parameters.SelectVirtualMemoryByName(m_offline);
-    EXPECT_TRUE(m_parameters.ContainsParameter(8));
     EXPECT_TRUE(m_parameters.RemoveVirtualMemory(DATA_SET_OFFLINE));
-    EXPECT_EQ(&m_parameters.GetCurrentVirtualMemory(), &m_offline);
-    EXPECT_THROW(m_parameters.GetCurrentKind(), std::exception);
+    EXPECT_THROW(m_parameters.GetVirtualMemory(DATA_SET_OFFLINE), std::exception);
 }
 
 TEST_F(Parameters, ComparesDataSets) {
