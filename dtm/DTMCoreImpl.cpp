@@ -2,37 +2,8 @@
 
 #include "fdt/DTMInformationDocumentImpl.h"
 #include "fdt/UserDialog.h"
-#include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Paths.h"
-#include "foundation/XMLLoader.h"
-#include "foundation/XMLUtilities.h"
-
-namespace {
-
-constexpr const OLECHAR* english = u"1033";
-constexpr const OLECHAR* neutralEnglish = u"9";
-
-// The language itself, or else its dialects' common one, as far as there are texts for it.
-_bstr_t ResolveLanguage(const _bstr_t& file, const _bstr_t& languageId) {
-    _bstr_t resolved = neutralEnglish;
-    CatchFailure("CDTMCoreImpl::ResolveLanguage", [&] {
-        constexpr std::uint32_t primaryLanguage = 0x3FF;
-        const _bstr_t candidates[] = {
-            languageId, CConversions::to_string(CConversions::to_uint(languageId) & primaryLanguage)};
-        const XMLDocumentPtr texts = GetXMLLoader().LoadFromFile(file, false, g_nullNamespaceManager);
-        for (const _bstr_t& id : candidates) {
-            const _bstr_t path = u"//languages/language[@lcid=" + CXMLUtilities::QuoteForSelection(id) + u"]";
-            if (!CXMLUtilities::HasNode(texts, path))
-                continue;
-            resolved = id;
-            return;
-        }
-    });
-    return resolved;
-}
-
-}  // namespace
 
 bool CDTMCoreImpl::Initialize(HMODULE module, const ComPtr<IDtm>& self) {
     m_moduleFolder = GetModuleDirectory(module);
@@ -45,24 +16,14 @@ void CDTMCoreImpl::Callback_SetLanguage(const _bstr_t& languageId) {
     const CLocation here("CDTMCoreImpl::Callback_SetLanguage");
     const bool isChanged = WithReport(
         here, [&](const CBaseException& error) { LogException(error, GetTag()); },
-        [&] { return ChangeLanguage(languageId); });
+        [&] {
+            return GetLanguageSupport().SetClosestLanguage(CombinePath(m_moduleFolder, u"NLS\\Language.xml"),
+                                                           languageId);
+        });
     if (!isChanged)
         return;
     GetUIManager().NotifyAll(UI_EVENT_STATUS, u"<DTMInfo languageChanged='1'/>");
     SignalFunctionChanged();
-}
-
-bool CDTMCoreImpl::ChangeLanguage(const _bstr_t& languageId) {
-    const _bstr_t file = CombinePath(m_moduleFolder, u"NLS\\Language.xml");
-    const _bstr_t resolved = ResolveLanguage(file, languageId);
-    CLanguageSupport& texts = GetLanguageSupport();
-    if (resolved == texts.GetLcid())
-        return false;
-    // What the chosen language lacks is shown in English.
-    if (std::exchange(m_isFirstLanguage, false))
-        texts.SetLanguageFromFile(file, english, false);
-    texts.SetLanguageFromFile(file, resolved, false);
-    return true;
 }
 
 bool CDTMCoreImpl::Callback_IsDeviceTypeSupported(CDeviceType& deviceType) {

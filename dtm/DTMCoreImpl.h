@@ -66,9 +66,6 @@ public:
     IUserInteraction_METHODS(DTM_ENTRY_POINT);
 
 private:
-    // DTMCoreImpl.cpp
-    bool ChangeLanguage(const _bstr_t& languageId);
-
     // DTMCoreImplStart.cpp
     void RegisterUserInterfaces();
     void ReadCapabilitiesFile();
@@ -172,7 +169,6 @@ private:
     _bstr_t m_moduleFolder;
     CDTMSettings m_settings;
     CBrandingManager m_brandingManager;
-    bool m_isFirstLanguage = true;
     _bstr_t m_deviceTypeName;
     std::uint32_t m_maxWaitingRequests = 100;
     bool m_isBusInformationBuilt = false;  // with what the device itself says

@@ -9,24 +9,34 @@
 #include "foundation/StringUtilities.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
+#include "platform/Clock.h"
 #include "platform/Files.h"
+#include "platform/Numbers.h"
 
 namespace {
 
 constexpr const OLECHAR* english = u"1033";
+constexpr const OLECHAR* neutralEnglish = u"9";
 constexpr DWORD fileTooLarge = 8;
 constexpr std::uint64_t numberSize = 4;
 constexpr std::uint64_t terminatorSize = 2;
 
 using Lock = std::lock_guard<CRITICAL_SECTION>;
 
-_bstr_t CodeOfLanguage(const XMLDocumentPtr& document, const _bstr_t& lcid) {
-    const _bstr_t path = u"//languages/language[@lcid=" + CXMLUtilities::QuoteForSelection(lcid) + u"]/@code";
-    const XMLNodePtr code = document->selectSingleNode(path);
-    if (!code)
-        throw CBaseException(CLocation("CLanguageSupportImpl::LoadTexts"), ERROR_LANGUAGE_NOT_SUPPORTED,
-                             lcid);
-    return code->text();
+// Damage makes each try as slow as a load.
+constexpr std::uint64_t pauseBetweenTries = 1000;
+
+XMLDocumentPtr LoadLanguageFile(const _bstr_t& file) {
+    const CLocation here("CLanguageSupportImpl::LoadLanguageFile");
+    // The shared loader must not be locked below the language texts.
+    CXMLLoaderImpl loader;
+    loader.SetResolveExternals(true);
+    XMLDocumentPtr document;
+    const CBaseException failure =
+        CatchFailure(here, [&] { document = loader.LoadFromFile(file, false, g_nullNamespaceManager); });
+    if (failure.IsSet())
+        throw CBaseException(here, ERROR_MISSING_RESOURCE, loader.GetLastErrorText());
+    return document;
 }
 
 // Reads what a binary language file holds. Nothing in it is trusted.
@@ -78,6 +88,7 @@ std::string ReadLanguageFile(const _bstr_t& file) {
 
 bool CLanguageSupportImpl::HasText(const _bstr_t& key) {
     const Lock lock(m_lock);
+    LoadMissingTexts();
     return m_texts.contains(key);
 }
 
@@ -88,6 +99,7 @@ bool CLanguageSupportImpl::HasFallbackText(const _bstr_t& key) {
 
 _bstr_t CLanguageSupportImpl::GetText(const _bstr_t& key) {
     const Lock lock(m_lock);
+    LoadMissingTexts();
     const auto text = m_texts.find(key);
     return text != m_texts.end() ? text->second : GetFallbackText(key);
 }
@@ -110,6 +122,7 @@ _bstr_t CLanguageSupportImpl::GetLcid() {
 void CLanguageSupportImpl::Clear() {
     const Lock lock(m_lock);
     m_texts.clear();
+    m_chosenFile = {};
     m_source = {};
     m_lcid = {};
 }
@@ -124,21 +137,50 @@ void CLanguageSupportImpl::SetText(const _bstr_t& key, const _bstr_t& text) {
     m_texts[key] = text;
 }
 
+bool CLanguageSupportImpl::SetClosestLanguage(const _bstr_t& file, const _bstr_t& lcid) {
+    const Lock lock(m_lock);
+    m_chosenFile = file;
+    m_chosenLcid = lcid;
+    return WithLocation("CLanguageSupportImpl::SetClosestLanguage", [&] { return LoadChosenLanguage(); });
+}
+
+_bstr_t CLanguageSupportImpl::GetClosestLanguage(const _bstr_t& lcid) const {
+    constexpr std::int32_t primaryLanguage = 0x3FF;
+    if (m_languages.contains(lcid))
+        return lcid;
+    std::int32_t number = 0;
+    ReadNumber(lcid, number);
+    const _bstr_t common = NumberText(number & primaryLanguage);
+    return m_languages.contains(common) ? common : _bstr_t(neutralEnglish);
+}
+
+bool CLanguageSupportImpl::LoadChosenLanguage() {
+    const bool isNewFile = m_chosenFile != m_source;
+    if (!isNewFile && GetClosestLanguage(m_chosenLcid) == m_lcid)
+        return false;
+    m_nextTry = ClockNow() + pauseBetweenTries;
+    const XMLDocumentPtr document = LoadLanguageFile(m_chosenFile);
+    // What the chosen language lacks is shown in English.
+    if (isNewFile)
+        LoadTexts(document, english, false, true);
+    m_source = m_chosenFile;
+    const _bstr_t closest = GetClosestLanguage(m_chosenLcid);
+    if (closest != m_lcid)
+        LoadTexts(document, closest, false, false);
+    return true;
+}
+
+void CLanguageSupportImpl::LoadMissingTexts() {
+    if (!m_chosenFile.empty() && m_source.empty() && ClockNow() >= m_nextTry)
+        CatchFailure("CLanguageSupportImpl::LoadMissingTexts", [&] { LoadChosenLanguage(); });
+}
+
 void CLanguageSupportImpl::SetLanguageFromFile(const _bstr_t& file, const _bstr_t& lcid, bool keepExisting) {
-    const CLocation here("CLanguageSupportImpl::SetLanguageFromFile");
     const Lock lock(m_lock);
     if (file == m_source && lcid == m_lcid)
         return;
-    WithLocation(here, [&] {
-        // The shared loader must not be locked below the language texts.
-        CXMLLoaderImpl loader;
-        loader.SetResolveExternals(true);
-        XMLDocumentPtr document;
-        const CBaseException failure =
-            CatchFailure(here, [&] { document = loader.LoadFromFile(file, false, g_nullNamespaceManager); });
-        if (failure.IsSet())
-            throw CBaseException(here, ERROR_MISSING_RESOURCE, loader.GetLastErrorText());
-        LoadTexts(document, lcid, keepExisting, lcid == english);
+    WithLocation("CLanguageSupportImpl::SetLanguageFromFile", [&] {
+        LoadTexts(LoadLanguageFile(file), lcid, keepExisting, lcid == english);
         m_source = file;
     });
 }
@@ -156,19 +198,27 @@ void CLanguageSupportImpl::SetLanguageFromString(const _bstr_t& xml, const _bstr
 
 void CLanguageSupportImpl::LoadTexts(const XMLDocumentPtr& document, const _bstr_t& lcid, bool keepExisting,
                                      bool fillFallback) {
-    const _bstr_t code = CodeOfLanguage(document, lcid);
-    if (!keepExisting)
-        Clear();
-    const _bstr_t path = u"//locale[@code=" + CXMLUtilities::QuoteForSelection(code) + u"]";
+    Texts languages;
+    for (const XMLNodePtr language : document->selectNodes(u"//languages/language"))
+        languages.emplace(CXMLUtilities::GetAttributeValue(language, {}, u"lcid"),
+                          CXMLUtilities::GetAttributeValue(language, {}, u"code"));
+    const auto language = languages.find(lcid);
+    if (language == languages.end())
+        throw CBaseException(CLocation("CLanguageSupportImpl::LoadTexts"), ERROR_LANGUAGE_NOT_SUPPORTED,
+                             lcid);
+    const _bstr_t path = u"//locale[@code=" + CXMLUtilities::QuoteForSelection(language->second) + u"]";
+    Texts texts = keepExisting ? m_texts : Texts();
     for (const XMLNodePtr locale : document->selectNodes(path)) {
         const XMLNodePtr key = locale->selectSingleNode(u"../@key");
         if (!key)
             continue;
         const _bstr_t text = locale->text();
-        SetText(key->text(), text);
+        texts[key->text()] = text;
         if (fillFallback)
             m_fallbackTexts[key->text()] = text;
     }
+    m_languages = std::move(languages);
+    m_texts = std::move(texts);
     m_lcid = lcid;
 }
 

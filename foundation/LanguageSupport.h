@@ -8,6 +8,9 @@ public:
     virtual ~CLanguageSupport() = default;
     virtual bool HasText(const _bstr_t& key) = 0;
     virtual bool HasFallbackText(const _bstr_t& key) = 0;
+    // The language itself, or else the common one of its dialects, or else neutral English. True when other
+    // texts were loaded. While there are none, a file that could not be read is tried again.
+    virtual bool SetClosestLanguage(const _bstr_t& file, const _bstr_t& lcid) = 0;
     virtual void SetLanguageFromFile(const _bstr_t& file, const _bstr_t& lcid, bool keepExisting) = 0;
     virtual void SetLanguageFromBinaryFile(const _bstr_t& file, bool keepExisting) = 0;
     virtual void SetLanguageFromString(const _bstr_t& xml, const _bstr_t& lcid, bool keepExisting) = 0;

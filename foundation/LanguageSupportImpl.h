@@ -10,6 +10,7 @@ class CLanguageSupportImpl : public CLanguageSupport {
 public:
     bool HasText(const _bstr_t& key) override;
     bool HasFallbackText(const _bstr_t& key) override;
+    bool SetClosestLanguage(const _bstr_t& file, const _bstr_t& lcid) override;
     void SetLanguageFromFile(const _bstr_t& file, const _bstr_t& lcid, bool keepExisting) override;
     void SetLanguageFromBinaryFile(const _bstr_t& file, bool keepExisting) override;
     void SetLanguageFromString(const _bstr_t& xml, const _bstr_t& lcid, bool keepExisting) override;
@@ -24,10 +25,17 @@ public:
 private:
     using Texts = std::map<_bstr_t, _bstr_t>;
 
+    _bstr_t GetClosestLanguage(const _bstr_t& lcid) const;
+    bool LoadChosenLanguage();
+    void LoadMissingTexts();
     void LoadTexts(const XMLDocumentPtr& document, const _bstr_t& lcid, bool keepExisting, bool fillFallback);
     void ReadRecords(std::string_view bytes);
 
-    _bstr_t m_source;  // the file of the current texts
+    _bstr_t m_chosenFile;
+    _bstr_t m_chosenLcid;
+    std::uint64_t m_nextTry = 0;
+    _bstr_t m_source;   // the file of the current texts
+    Texts m_languages;  // of that file: their codes
     _bstr_t m_lcid;
     Texts m_texts;
     Texts m_fallbackTexts;  // English

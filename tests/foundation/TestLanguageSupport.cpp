@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <functional>
 #include <random>
 #include <regex>
@@ -8,6 +9,8 @@
 #include "foundation/Exception.h"
 #include "foundation/LanguageSupportImpl.h"
 #include "foundation/XMLLoader.h"
+#include "platform/Clock.h"
+#include "platform/Files.h"
 #include "tests/support/TemporaryFolder.h"
 
 namespace {
@@ -50,6 +53,38 @@ TEST_F(LanguageSupport, AnswersInTheChosenLanguageThenInEnglish) {
     m_texts.SetText(u"TORQUE", u"changed");
     m_texts.SetLanguageFromFile(m_file, u"1031", false);
     EXPECT_EQ(m_texts.GetText(u"TORQUE"), u"changed") << "the same language is not loaded again";
+}
+
+TEST_F(LanguageSupport, ReadsTheFileOnlyForAnotherLanguage) {
+    EXPECT_TRUE(m_texts.SetClosestLanguage(m_file, u"1031"));
+    EXPECT_EQ(m_texts.GetText(u"TORQUE"), u"Drehmoment");
+    EXPECT_EQ(m_texts.GetText(u"STROKE"), u"Stroke");
+    std::filesystem::remove(NativePath(m_file));
+    EXPECT_FALSE(m_texts.SetClosestLanguage(m_file, u"1031"));
+    EXPECT_EQ(ErrorOf([&] { m_texts.SetClosestLanguage(m_file, u"1033"); }).GetCode(),
+              ERROR_MISSING_RESOURCE);
+    EXPECT_EQ(m_texts.GetText(u"TORQUE"), u"Drehmoment");
+}
+
+TEST_F(LanguageSupport, ChoosesTheClosestLanguage) {
+    const _bstr_t file = m_folder.Write("Common.xml", R"(<texts><languages>
+        <language lcid="1033" code="en"/><language lcid="9" code="en"/><language lcid="7" code="de"/>
+        <language lcid="2055" code="ch"/></languages></texts>)");
+    const std::pair<const OLECHAR*, const OLECHAR*> cases[] = {
+        {u"2055", u"2055"}, {u"3079", u"7"}, {u"1036", u"9"}, {u"-1", u"9"}, {u"' or '1'='1", u"9"}};
+    for (const auto& [wanted, closest] : cases) {
+        m_texts.SetClosestLanguage(file, wanted);
+        EXPECT_EQ(m_texts.GetLcid(), closest);
+    }
+}
+
+TEST_F(LanguageSupport, ReadsAFileAgainThatWasAwayWhenItWasChosen) {
+    SteppedClock clock;
+    const _bstr_t file = m_folder.DrivePath("Late.xml");
+    EXPECT_EQ(ErrorOf([&] { m_texts.SetClosestLanguage(file, u"1031"); }).GetCode(), ERROR_MISSING_RESOURCE);
+    m_folder.Write("Late.xml", twoLanguages);
+    clock.Step(1000);
+    EXPECT_EQ(m_texts.GetText(u"TORQUE"), u"Drehmoment");
 }
 
 TEST_F(LanguageSupport, GivesErrorsTheirWords) {
