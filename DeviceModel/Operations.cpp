@@ -88,8 +88,9 @@ bool COperations::OnMethodResponse(const _bstr_t& response) {
         method->OnResponse(response);
         return true;
     }
-    m_services.GetDeviceModelLogger().Log(
-        MODEL_LOG_ERROR, u"There was a response for a method which is not running", response);
+    // The response itself may be a password.
+    m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR,
+                                          u"There was a response for a method which is not running");
     return false;
 }
 

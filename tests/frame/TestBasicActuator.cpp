@@ -3,31 +3,12 @@
 
 namespace {
 
-using Texts = std::vector<std::string>;
-
 class BasicActuatorThreads : public DtmWithActuator {
 protected:
     BasicActuatorThreads() : DtmWithActuator(GetModuleDirectory(), ActuatorType::Basic) {
-        for (const char* method : {"IDtmEvents::OnUploadFinished", "IDtmEvents::OnDownloadFinished"})
-            frame.On(method, [this](FrameCall&) { ++ended; });
         EXPECT_TRUE(Connect());
         frame.TakeCalls();
     }
-
-    // What the frame heard of it.
-    std::string Transfer(HRESULT (IDtmOnlineParameter::*method)(BSTR, BSTR, VARIANT_BOOL*)) {
-        const int before = ended;
-        EXPECT_TRUE(Ask(*dtm.Query<IDtmOnlineParameter>(), method, _bstr_t(u"id"), _bstr_t()).value);
-        EXPECT_TRUE(Await([&] { return ended != before; }));
-        std::string heard;
-        for (const std::string& call : frame.TakeCalls()) {
-            if (call.find("Finished") != call.npos || call.find("OnError") != call.npos)
-                heard += call + ";";
-        }
-        return heard;
-    }
-
-    std::atomic<int> ended = 0;
 };
 
 }  // namespace
@@ -42,12 +23,7 @@ TEST_F(BasicActuatorThreads, IsUploadedAndDownloaded) {
 }
 
 TEST_F(BasicActuatorThreads, ShowsOnlyWhatItHas) {
-    const _bstr_t document = Ask(*dtm.Query<IDtmDocumentation>(), &IDtmDocumentation::GetDocumentation,
-                                 _bstr_t(u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' "
-                                         u"xmlns:func='x-schema:DTMFunctionsSchema.xml'>"
-                                         u"<FDTFunctionCall func:functionId='3'/></FDT>"))
-                                 .value;
-    const std::string text = document.ToUtf8();
+    const std::string text = Document(u"3").ToUtf8();
     EXPECT_NE(text.find("Opening torque"), std::string::npos);
     for (const char* missing : {"NE 107", "Assign alerts", "Partial-stroke test"})
         EXPECT_EQ(text.find(missing), std::string::npos) << missing;

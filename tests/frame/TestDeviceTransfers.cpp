@@ -8,34 +8,9 @@ namespace {
 class DeviceTransfersThreads : public DtmWithActuator {
 protected:
     DeviceTransfersThreads() {
-        for (const char* method : {"IDtmEvents::OnUploadFinished", "IDtmEvents::OnDownloadFinished"})
-            frame.On(method, [this](FrameCall&) { ++ended; });
         EXPECT_TRUE(Connect());
         frame.TakeCalls();
     }
-    bool Request(HRESULT (IDtmOnlineParameter::*method)(BSTR, BSTR, VARIANT_BOOL*)) {
-        return Ask(*dtm.Query<IDtmOnlineParameter>(), method, _bstr_t(u"id"), _bstr_t()).value;
-    }
-    // The end that the frame heard of.
-    std::string AwaitEnd() {
-        EXPECT_TRUE(Await([&] { return ended != 0; }));
-        ended = 0;
-        std::string end;
-        for (const std::string& call : frame.TakeCalls()) {
-            if (call.find("Finished") != call.npos || call.find("OnError") != call.npos)
-                end += call + ";";
-        }
-        return end;
-    }
-    _bstr_t Document(const _bstr_t& functionId) {
-        return Ask(*dtm.Query<IDtmDocumentation>(), &IDtmDocumentation::GetDocumentation,
-                   u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' "
-                   u"xmlns:func='x-schema:DTMFunctionsSchema.xml'><FDTFunctionCall func:functionId='" +
-                       functionId + u"'/></FDT>")
-            .value;
-    }
-
-    int ended = 0;
 };
 
 }  // namespace
@@ -43,31 +18,26 @@ protected:
 TEST_F(DeviceTransfersThreads, PassBothWays) {
     constexpr std::uint16_t openingTorque = 477 + 78;
     actuator->SetObject("", openingTorque, "4B");
-    EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
-    EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnUploadFinished(id, yes);");
+    EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
     actuator->SetObject("", openingTorque, "32");
-    EXPECT_TRUE(Request(&IDtmOnlineParameter::DownloadRequest));
-    EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnDownloadFinished(id, yes);");
+    EXPECT_EQ(Transfer(&IDtmOnlineParameter::DownloadRequest), "IDtmEvents::OnDownloadFinished(id, yes);");
     EXPECT_EQ(actuator->GetObject("", openingTorque), "4B");
 
     actuator->SetAnswer(openingTorque, ActuatorAnswer::Refused);
-    EXPECT_TRUE(Request(&IDtmOnlineParameter::DownloadRequest));
-    EXPECT_TRUE(AwaitEnd().ends_with("IDtmEvents::OnDownloadFinished(id, no);"));
+    EXPECT_TRUE(
+        Transfer(&IDtmOnlineParameter::DownloadRequest).ends_with("IDtmEvents::OnDownloadFinished(id, no);"));
 }
 
 // Whoever lost the connection, the valve or the component, says nothing of it.
 TEST_F(DeviceTransfersThreads, ConnectAnewAfterOneThatWasLost) {
     for (const auto& lose : {&CSimulatedActuator::Restart, &CSimulatedActuator::RestartComponent}) {
-        EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
-        EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnUploadFinished(id, yes);");
+        EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
         (actuator.Get()->*lose)();
-        EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
-        const std::string end = AwaitEnd();
+        const std::string end = Transfer(&IDtmOnlineParameter::UploadRequest);
         EXPECT_NE(end.find("not connected or not the expected one"), std::string::npos) << end;
         EXPECT_TRUE(end.ends_with("IDtmEvents::OnUploadFinished(id, no);")) << end;
     }
-    EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
-    EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnUploadFinished(id, yes);");
+    EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
 }
 
 // An edit of the online page stays, and so must the checkbox that tells whether it is a limit at all.
@@ -91,8 +61,7 @@ TEST_F(DeviceTransfersThreads, LeaveOnlineEditsOfTheBreakoutTorqueWhole) {
     for (const auto& each : cases) {
         actuator->SetObject("", breakoutTorque, each.inDevice);
         Ask(*pages, &IParameterAccess::SetEngineeringValue, online, 0x114C000u, _bstr_t(each.edit));
-        EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
-        EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnUploadFinished(id, yes);");
+        EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
         EXPECT_EQ(getValue(0x114C000), each.edit);
         EXPECT_EQ(getValue(0x40), each.hasNoLimit);
     }
@@ -105,8 +74,7 @@ TEST_F(DeviceTransfersThreads, EveryUploadReachesTheProject) {
     } cases[] = {{"4B", u"75"}, {"32", u"50"}};
     for (const auto& each : cases) {
         actuator->SetObject("", 477 + 78, each.inDevice);
-        EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
-        EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnUploadFinished(id, yes);");
+        EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
         const ComPtr<IStream> project = CreateStreamWith("");
         EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Save(project.Get(), true));
 
@@ -139,8 +107,7 @@ TEST_F(DeviceTransfersThreads, CanBeCancelled) {
     EXPECT_TRUE(Ask(*transfers, &IDtmOnlineParameter::CancelAction, _bstr_t(u"id")).value);
     actuator->SetAccessHook({});
     // The next one is not concerned.
-    EXPECT_TRUE(Request(&IDtmOnlineParameter::DownloadRequest));
-    EXPECT_EQ(AwaitEnd(), "IDtmEvents::OnDownloadFinished(id, yes);");
+    EXPECT_EQ(Transfer(&IDtmOnlineParameter::DownloadRequest), "IDtmEvents::OnDownloadFinished(id, yes);");
 }
 
 TEST_F(DeviceTransfersThreads, EndWithTheConnection) {

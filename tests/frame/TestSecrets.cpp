@@ -13,16 +13,9 @@ constexpr std::uint16_t entryCodeIndex = 477 + 74;
 class SecretsThreads : public DtmWithActuator {
 protected:
     explicit SecretsThreads(const _bstr_t& folder = GetModuleDirectory()) : DtmWithActuator(folder) {
-        for (const char* method : {"IDtmEvents::OnUploadFinished", "IDtmEvents::OnDownloadFinished"})
-            frame.On(method, [this](FrameCall&) { ++ended; });
         EXPECT_TRUE(Connect());
     }
 
-    void Transfer(HRESULT (IDtmOnlineParameter::*method)(BSTR, BSTR, VARIANT_BOOL*)) {
-        const int before = ended;
-        EXPECT_TRUE(Ask(*dtm.Query<IDtmOnlineParameter>(), method, _bstr_t(u"id"), _bstr_t()).value);
-        EXPECT_TRUE(Await([&] { return ended != before; }));
-    }
     // What the actuator holds after a download into one that has the code 907.
     std::string Download() {
         actuator->SetObject("", entryCodeIndex, "393037");
@@ -33,8 +26,6 @@ protected:
         return Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, page, kind, text)
             .result;
     }
-
-    std::atomic<int> ended = 0;
 };
 
 struct EarlierInstallation : InstalledCopy {
@@ -80,6 +71,7 @@ TEST_F(SecretsOfEarlierInstallationThreads, TheLogKeepsThem) {
         ->appendChild(parameters->createElement(u"PASSWRD"))
         ->setText(u"907");
     Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), parameters->xml());
+    Ask(*dtm.Query<IMethodInteraction>(), &IMethodInteraction::SetMethodResponse, _bstr_t(u"907"));
 
     const std::string log = userData.Read("Log/DTM.log");
     EXPECT_NE(log.find("FmsWriteRequest"), std::string::npos);

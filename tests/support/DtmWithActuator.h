@@ -14,6 +14,8 @@ protected:
           actuator(MakeComObject<CSimulatedActuator>(type)),
           dtm(CreateConfigured(type == ActuatorType::Basic ? 1 : 0)) {
         frame.On("IDtmEvents::OnPreparedToReleaseCommunication", [this](FrameCall&) { ++preparedReleases; });
+        for (const char* method : {"IDtmEvents::OnUploadFinished", "IDtmEvents::OnDownloadFinished"})
+            frame.On(method, [this](FrameCall&) { ++ended; });
         EXPECT_TRUE(SetAddress(u"20"));
     }
     // All that the test itself holds of the DTM must be gone.
@@ -46,6 +48,32 @@ protected:
         EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value);
     }
 
+    bool Request(HRESULT (IDtmOnlineParameter::*method)(BSTR, BSTR, VARIANT_BOOL*)) {
+        return Ask(*dtm.Query<IDtmOnlineParameter>(), method, _bstr_t(u"id"), _bstr_t()).value;
+    }
+    // The end that the frame heard of.
+    std::string AwaitEnd() {
+        EXPECT_TRUE(Await([&] { return ended != 0; }));
+        ended = 0;
+        std::string end;
+        for (const std::string& call : frame.TakeCalls()) {
+            if (call.find("Finished") != call.npos || call.find("OnError") != call.npos)
+                end += call + ";";
+        }
+        return end;
+    }
+    std::string Transfer(HRESULT (IDtmOnlineParameter::*method)(BSTR, BSTR, VARIANT_BOOL*)) {
+        EXPECT_TRUE(Request(method));
+        return AwaitEnd();
+    }
+    _bstr_t Document(const _bstr_t& functionId) {
+        return Ask(*dtm.Query<IDtmDocumentation>(), &IDtmDocumentation::GetDocumentation,
+                   u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' "
+                   u"xmlns:func='x-schema:DTMFunctionsSchema.xml'><FDTFunctionCall func:functionId='" +
+                       functionId + u"'/></FDT>")
+            .value;
+    }
+
     // What user controls look up. Empty when there is no such item.
     _bstr_t GetItem(const _bstr_t& name) {
         const _variant_t item = Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::GetItem, name).value;
@@ -61,6 +89,7 @@ protected:
     }
 
     int preparedReleases = 0;
+    int ended = 0;  // transfers
     const ComPtr<ComObject<CSimulatedActuator>> actuator;
     ComPtr<IDtm> dtm;
 };
