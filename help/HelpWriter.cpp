@@ -56,6 +56,19 @@ std::string ReadFile(const std::filesystem::path& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
+// The topics themselves are only what stands between these.
+std::string BuildPage(const std::string& topic) {
+    const std::size_t title = topic.find("<h1>") + 4;
+    return "<!DOCTYPE html>\n<html lang=\"en\">\n<head>\n<meta charset=\"utf-8\">\n<title>" +
+           topic.substr(title, topic.find("</h1>") - title) +
+           "</title>\n<style>\n"
+           "body { font: 14px sans-serif; margin: 1.5em; color: #3b4a57; max-width: 45em; }\n"
+           "h1 { font-size: 1.5em; }\n"
+           "dt { font-weight: bold; margin-top: .6em; }\n"
+           "</style>\n</head>\n<body>\n" +
+           topic + "</body>\n</html>\n";
+}
+
 std::string SystemEntry(std::uint16_t code, const std::string& data) {
     return Bytes(code) + Bytes(static_cast<std::uint16_t>(data.size())) + data;
 }
@@ -72,12 +85,12 @@ struct CaseInsensitive {
 using Files = std::map<std::string, std::string, CaseInsensitive>;
 
 Files CollectFiles(const std::filesystem::path& folder) {
-    Files files{{"/", {}}, {"/help.css", ReadFile(folder / "help.css")}};
+    Files files{{"/", {}}};
     std::string names(1, '\0');
     std::string topics;
     std::uint32_t number = 0;
     for (const std::string name : HELP_FILES) {
-        files["/" + name] = ReadFile(folder / name);
+        files["/" + name] = BuildPage(ReadFile(folder / name));
         topics += DWords(number++, names.size());
         names += name + '\0';
     }
