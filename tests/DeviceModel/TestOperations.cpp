@@ -73,7 +73,7 @@ TEST_F(Operations, ReachTheRunningMethodOnly) {
     EXPECT_FALSE(m_operations.CancelMethod());
     EXPECT_TRUE(Contains(log, "Corruption in Method Layer"));
     EXPECT_FALSE(m_operations.OnMethodResponse(u"too late"));
-    EXPECT_TRUE(Contains(log, "too late"));
+    EXPECT_TRUE(Contains(log, "a method which is not running"));
 }
 
 TEST_F(Operations, RefuseASecondMethodButStayUsable) {
