@@ -177,12 +177,6 @@ _bstr_t CDeviceInstance::GetDocumentation(const _bstr_t& functionId) const {
         u"documentation");
 }
 
-_bstr_t CDeviceInstance::GetControlClass(const _bstr_t& functionId) const {
-    return Ask(*Get<IDtmActiveXInformation>(), &IDtmActiveXInformation::GetActiveXGuid,
-               GetFunctionCall(functionId))
-        .value;
-}
-
 // Everything that is not named here is simply agreed to.
 void CDeviceInstance::OnCall(FrameCall& call) {
     const auto agree = [&](bool isAgreed) { call.accepted = isAgreed ? VARIANT_TRUE : VARIANT_FALSE; };

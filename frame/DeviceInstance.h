@@ -38,8 +38,6 @@ public:
     _bstr_t GetParameters() const;
     _bstr_t GetFunctions() const;
     _bstr_t GetDocumentation(const _bstr_t& functionId) const;
-    // The user control that shows the function.
-    _bstr_t GetControlClass(const _bstr_t& functionId) const;
 
     // For the pages, which talk to the DTM themselves.
     const ComPtr<IDtm>& GetDtm() const { return m_dtm; }

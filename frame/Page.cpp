@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "dtm/CommandRequest.h"
 #include "fdt/PageProgIds.h"
 #include "fdt/UIEvents.h"
 #include "frame/Waiting.h"
@@ -11,9 +12,6 @@
 #include "platform/XmlDom.h"
 
 namespace {
-
-// What controls ask of the DTM.
-enum PageRequest : std::int32_t { APPLY = 2, DISCARD = 3, IDENTIFY = 18 };
 
 constexpr const OLECHAR* WRONG_DEVICE = u"2";  // with UI_EVENT_IDENTITY_CHECK_ENDED
 
@@ -125,11 +123,11 @@ _bstr_t CPage::Enter(std::uint32_t parameterId, const _bstr_t& value) const {
 
 bool CPage::Apply() {
     return SUCCEEDED(
-        Ask(*m_parameters, &IParameterAccess::ManageEditSession, m_dataSource, APPLY, _bstr_t()).result);
+        Ask(*m_parameters, &IParameterAccess::ManageEditSession, m_dataSource, EDIT_APPLY, _bstr_t()).result);
 }
 
 void CPage::Discard() {
-    Request(DISCARD);
+    Request(EDIT_DISCARD);
 }
 
 bool CPage::Read(std::span<const std::uint32_t> parameterIds) {
@@ -137,7 +135,7 @@ bool CPage::Read(std::span<const std::uint32_t> parameterIds) {
     for (const std::uint32_t id : parameterIds)
         Ask(*m_parameters, &IParameterAccess::RequestParameterRead, m_dataSource, m_id, id, false);
     // The DTM works off its requests in their order, so the answer to this one comes after all values.
-    if (!Request(IDENTIFY))
+    if (!Request(EDIT_SM_IDENTIFY))
         return false;
     const auto hasEnded = [this] {
         return m_control->HasHeard(UI_EVENT_OBJECT_DICTIONARY_OR_SM_IDENTIFY) ||

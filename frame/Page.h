@@ -3,6 +3,7 @@
 #pragma once
 
 #include <span>
+
 #include "fdt/CompanionInterfaces.h"
 #include "platform/ComObject.h"
 

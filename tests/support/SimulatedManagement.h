@@ -1,6 +1,8 @@
 // The management objects of the simulated actuator, without a bus in between.
 #pragma once
 
+#include <functional>
+
 #include "FF/IFFCommunication.h"
 #include "foundation/Conversions.h"
 #include "foundation/Exception.h"
