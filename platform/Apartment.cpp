@@ -103,7 +103,7 @@ void PutErrorInfo(const std::optional<ErrorInfo>& info) {
         SetThreadErrorInfo(*info);
 }
 
-class ExportedObject final : public RemoteObject {
+class ExportedObject final : public Counted<RemoteObject> {
 public:
     explicit ExportedObject(IUnknown* object)
         : m_queue(t_apartment->GetQueue()),
@@ -111,14 +111,6 @@ public:
           m_key(t_apartment->GetFreeKey()),
           m_forget(ThreadQueue::Prepare(m_endpoint, [key = m_key] { t_apartment->Forget(key); })) {
         t_apartment->Keep(m_key, object);
-    }
-
-    ULONG AddRef() override { return ++m_references; }
-    ULONG Release() override {
-        const ULONG left = --m_references;
-        if (left == 0)
-            delete this;
-        return left;
     }
 
     HRESULT Run(const std::function<HRESULT(IUnknown*)>& call) override {
@@ -176,7 +168,6 @@ private:
         return result;
     }
 
-    std::atomic<ULONG> m_references = 1;
     const std::shared_ptr<ThreadQueue> m_queue;
     const ThreadQueue::Endpoint m_endpoint;
     const Apartment::Key m_key;

@@ -2,13 +2,13 @@
 // the object, while the caller waits and goes on serving incoming calls.
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <span>
 #include <tuple>
 #include <type_traits>
 #include <vector>
 
+#include "platform/Counted.h"
 #include "platform/Interface.h"
 
 // An object together with the apartment that it lives in. Safe to hold and to release on any thread: the
@@ -181,10 +181,9 @@ private:
 inline constexpr IID IID_RemoteObject = "6B0F9B3E-52C1-4C0B-9C53-0D6F2E9E9A11"_guid;
 
 template <class I>
-class ProxyRoot : public I {
+class ProxyRoot : public Counted<I> {
 public:
     explicit ProxyRoot(ComPtr<RemoteObject> object) : m_object(std::move(object)) {}
-    virtual ~ProxyRoot() = default;
 
     HRESULT QueryInterface(const IID& iid, void** object) override {
         if (object == nullptr)
@@ -194,18 +193,11 @@ public:
             return S_OK;
         }
         if (iid == I::iid) {
-            AddRef();
+            this->AddRef();
             *object = static_cast<I*>(this);
             return S_OK;
         }
         return AnswerFailure([&] { return m_object->Query(iid, object); });
-    }
-    ULONG AddRef() override { return ++m_references; }
-    ULONG Release() override {
-        const ULONG left = --m_references;
-        if (left == 0)
-            delete this;
-        return left;
     }
 
 protected:
@@ -229,7 +221,6 @@ protected:
     }
 
 private:
-    std::atomic<ULONG> m_references{1};
     ComPtr<RemoteObject> m_object;
 };
 

@@ -1,11 +1,11 @@
 #include "platform/Stream.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstring>
 #include <new>
 #include <vector>
 
+#include "platform/Counted.h"
 #include "platform/InterfaceDescription.h"
 
 COM_DESCRIBE_INTERFACE(IStream)
@@ -13,7 +13,7 @@ COM_DESCRIBE_INTERFACE(IPersistStreamInit)
 
 namespace {
 
-class MemoryStream final : public IStream {
+class MemoryStream final : public Counted<IStream> {
 public:
     HRESULT QueryInterface(const IID& iid, void** object) override {
         if (object == nullptr)
@@ -24,13 +24,6 @@ public:
             return E_NOINTERFACE;
         AddRef();
         return S_OK;
-    }
-    ULONG AddRef() override { return ++m_references; }
-    ULONG Release() override {
-        const ULONG left = --m_references;
-        if (left == 0)
-            delete this;
-        return left;
     }
 
     HRESULT Read(void* data, ULONG size, ULONG* read) override {
@@ -76,8 +69,6 @@ public:
     HRESULT SetSize(std::uint64_t size) override { return Resize(size) ? S_OK : E_OUTOFMEMORY; }
 
 private:
-    ~MemoryStream() = default;
-
     bool Resize(std::uint64_t size) {
         constexpr std::uint64_t largest = 0x7FFFFFFF;
         if (size > largest)
@@ -90,7 +81,6 @@ private:
         }
     }
 
-    std::atomic<ULONG> m_references = 1;
     std::vector<std::byte> m_data;
     std::uint64_t m_position = 0;
 };

@@ -1,5 +1,6 @@
 #include "platform/XmlTree.h"
 
+#include "platform/Counted.h"
 #include "platform/XmlDocument.h"
 #include "platform/XmlSelection.h"
 #include "platform/XmlWriter.h"
@@ -48,17 +49,10 @@ bool IsWithin(const XmlNode& node, const XmlNode& top) {
     return false;
 }
 
-class XmlNodeList final : public IXMLDOMNodeList {
+class XmlNodeList final : public Counted<IXMLDOMNodeList> {
 public:
     explicit XmlNodeList(std::vector<XMLNodePtr> nodes) : m_nodes(std::move(nodes)) {}
 
-    ULONG AddRef() override { return ++m_references; }
-    ULONG Release() override {
-        const ULONG left = --m_references;
-        if (left == 0)
-            delete this;
-        return left;
-    }
     LONG length() override { return static_cast<LONG>(m_nodes.size()); }
     XMLNodePtr item(LONG index) override {
         return index >= 0 && index < length() ? m_nodes[static_cast<std::size_t>(index)] : XMLNodePtr();
@@ -67,7 +61,6 @@ public:
     void reset() override { m_next = 0; }
 
 private:
-    std::atomic<ULONG> m_references = 0;
     std::vector<XMLNodePtr> m_nodes;
     LONG m_next = 0;
 };
@@ -328,7 +321,7 @@ XMLNodeListPtr XmlNode::childNodes() {
     std::vector<XMLNodePtr> nodes;
     for (XmlNode* child = FirstChild(); child != nullptr; child = child->m_next)
         nodes.emplace_back(child);
-    return new XmlNodeList(std::move(nodes));
+    return XMLNodeListPtr::Attach(new XmlNodeList(std::move(nodes)));
 }
 
 std::vector<XMLNodePtr> XmlNode::attributes() {
@@ -427,7 +420,7 @@ XMLNodeListPtr XmlNode::selectNodes(const _bstr_t& path) {
     XmlTreeGuard guard(*this);
     const std::vector<XmlNode*> nodes =
         SelectXml(*this, path, m_lock.load()->document->SelectionNamespaces(), false);
-    return new XmlNodeList({nodes.begin(), nodes.end()});
+    return XMLNodeListPtr::Attach(new XmlNodeList({nodes.begin(), nodes.end()}));
 }
 
 XMLNodePtr XmlNode::selectSingleNode(const _bstr_t& path) {

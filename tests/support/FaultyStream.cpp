@@ -1,11 +1,12 @@
 #include "tests/support/FaultyStream.h"
 
 #include <algorithm>
-#include <atomic>
+
+#include "platform/Counted.h"
 
 namespace {
 
-class FaultyStream final : public IStream {
+class FaultyStream final : public Counted<IStream> {
 public:
     FaultyStream(ComPtr<IStream> content, StreamFault reading, StreamFault writing)
         : m_content(std::move(content)), m_reading(reading), m_writing(writing) {}
@@ -16,13 +17,6 @@ public:
             return E_NOINTERFACE;
         AddRef();
         return S_OK;
-    }
-    ULONG AddRef() override { return ++m_references; }
-    ULONG Release() override {
-        const ULONG left = --m_references;
-        if (left == 0)
-            delete this;
-        return left;
     }
 
     HRESULT Read(void* data, ULONG size, ULONG* read) override {
@@ -45,7 +39,6 @@ private:
         return count == size ? result : fault.result;
     }
 
-    std::atomic<ULONG> m_references = 1;
     ComPtr<IStream> m_content;
     StreamFault m_reading;
     StreamFault m_writing;
