@@ -66,7 +66,7 @@ bool CFrameLock::IsHeld() {
 // False when the answer cannot come before the caller has left.
 bool CFrameLock::AwaitAnswer(std::unique_lock<std::mutex>& guard) {
     while (m_asker) {
-        if (IsInLogicalThread(*m_asker))
+        if (*m_asker == GetCurrentThreadId() || IsWaitingForThisCall(*m_asker))
             return false;
         guard.unlock();
         const HANDLE answered = m_answered.GetHandle();
@@ -80,7 +80,7 @@ bool CFrameLock::AwaitAnswer(std::unique_lock<std::mutex>& guard) {
 }
 
 bool CFrameLock::Ask(std::unique_lock<std::mutex>& guard, Question question) {
-    CoGetCurrentLogicalThreadId(&m_asker.emplace());
+    m_asker = GetCurrentThreadId();
     m_answered.Reset();
     guard.unlock();
     const bool answer = LogFailure("CFrameLock::Ask", {}, false, [&] { return (m_frame.*question)(); });

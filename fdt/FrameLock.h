@@ -41,7 +41,7 @@ private:
     IDTMNotification& m_notification;
     std::atomic<bool> m_isLockedExternally = false;
     std::mutex m_lock;            // for the following members; never held while the frame is called
-    std::optional<GUID> m_asker;  // the chain of calls that is talking with the frame about the lock
+    std::optional<DWORD> m_asker;  // the thread that is talking with the frame about the lock
     Threading::CEvent m_answered;
     bool m_isHeld = false;
     std::uint32_t m_levels = 0;

@@ -68,30 +68,14 @@ GUID CurrentLogicalThread() {
 
 class LogicalThreadScope {
 public:
-    explicit LogicalThreadScope(const GUID& caller)
-        : m_interrupted(std::exchange(t_logicalThread, caller)), m_outer(std::exchange(s_innermost, this)) {}
-    ~LogicalThreadScope() {
-        t_logicalThread = m_interrupted;
-        s_innermost = m_outer;
-    }
+    explicit LogicalThreadScope(const GUID& caller) : m_outer(std::exchange(t_logicalThread, caller)) {}
+    ~LogicalThreadScope() { t_logicalThread = m_outer; }
     LogicalThreadScope(const LogicalThreadScope&) = delete;
     LogicalThreadScope& operator=(const LogicalThreadScope&) = delete;
 
-    static bool HasInterrupted(const GUID& id) {
-        const LogicalThreadScope* scope = s_innermost;
-        while (scope != nullptr && scope->m_interrupted != id)
-            scope = scope->m_outer;
-        return scope != nullptr;
-    }
-
 private:
-    static thread_local const LogicalThreadScope* s_innermost;
-
-    const GUID m_interrupted;
-    const LogicalThreadScope* const m_outer;
+    const GUID m_outer;
 };
-
-thread_local const LogicalThreadScope* LogicalThreadScope::s_innermost = nullptr;
 
 std::optional<ErrorInfo> TakeErrorInfo() {
     ErrorInfo info;
@@ -266,10 +250,6 @@ HRESULT CoGetCurrentLogicalThreadId(GUID* id) {
         return E_INVALIDARG;
     *id = CurrentLogicalThread();
     return S_OK;
-}
-
-bool IsInLogicalThread(const GUID& id) {
-    return CurrentLogicalThread() == id || LogicalThreadScope::HasInterrupted(id);
 }
 
 bool IsWaitingForThisCall(DWORD threadId) {

@@ -19,10 +19,6 @@ public:
 
 // One id for a chain of calls across threads: it travels with each call and is the caller's while it runs.
 HRESULT CoGetCurrentLogicalThreadId(GUID* id);
-// Whether the calling thread is inside a call of that chain, also when it has begun to serve others since.
-// The call cannot return before the caller does.
-bool IsInLogicalThread(const GUID& id);
-
 // Whether the thread waits for the call that is served here: it has made it, or one that led to it, perhaps
 // through further threads. Also when this call came while that one was being served.
 bool IsWaitingForThisCall(DWORD threadId);

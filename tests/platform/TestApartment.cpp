@@ -81,31 +81,23 @@ TEST_F(ApartmentThreads, InterfacesTravelInBothDirections) {
     EXPECT_EQ(u"text", text.ToText());
 }
 
-// The outer call cannot go on before the inner one returns, whoever made it.
-TEST_F(ApartmentThreads, AChainOfCallsIsKnownWhereverItPasses) {
-    const auto current = [] {
-        GUID id;
-        EXPECT_EQ(S_OK, CoGetCurrentLogicalThreadId(&id));
-        return id;
-    };
-    const GUID own = current();
-    const DWORD inner = Register(Relay::Create([&](LONG) {
-        EXPECT_NE(current(), own);
-        return IsInLogicalThread(own) ? S_OK : S_FALSE;
-    }));
+// Also through a thread that is called in another way, and after which a new chain of calls begins.
+TEST_F(ApartmentThreads, ACallKnowsWhoWaitsForIt) {
+    const DWORD first = GetCurrentThreadId();
     ComThread third;
+    const DWORD inner = Register(Relay::Create([&](LONG) {
+        EXPECT_TRUE(IsWaitingForThisCall(third.GetId()) && IsWaitingForThisCall(m_other.GetId()));
+        return S_OK;
+    }));
     const auto remote = Remote([&](LONG) {
-        EXPECT_EQ(current(), own);
-        HRESULT result = E_FAIL;
-        third.Run([&] {
-            EXPECT_FALSE(IsInLogicalThread(own));
-            result = Get(inner)->Visit(0);  // on the first thread, which waits for this very call
-        });
-        return result;
+        EXPECT_TRUE(IsWaitingForThisCall(first));
+        EXPECT_FALSE(IsWaitingForThisCall(third.GetId()));
+        third.Run([&] { EXPECT_EQ(S_OK, Get(inner)->Visit(0)); });
+        return S_OK;
     });
     EXPECT_EQ(S_OK, remote->Visit(0));
     m_table.RevokeInterfaceFromGlobal(inner);
-    EXPECT_TRUE(IsInLogicalThread(own));
+    EXPECT_FALSE(IsWaitingForThisCall(m_other.GetId()));
 }
 
 TEST_F(ApartmentThreads, ErrorInformationComesBackWithTheResult) {
