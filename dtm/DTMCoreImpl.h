@@ -68,8 +68,22 @@ public:
 private:
     // DTMCoreImplStart.cpp
     void RegisterUserInterfaces();
-    void ReadCapabilitiesFile();
-    void InitializeDeviceModel();
+    // Other threads see the device only once it is complete; until then whoever needs it is refused.
+    class CStartedActuator {
+    public:
+        CStartedActuator() = default;
+        ~CStartedActuator();
+        CStartedActuator(const CStartedActuator&) = delete;
+        CStartedActuator& operator=(const CStartedActuator&) = delete;
+
+        void Set(std::unique_ptr<CActuator> actuator);
+        CActuator* operator->() const;
+
+    private:
+        std::atomic<CActuator*> m_actuator = nullptr;
+    };
+    void ReadCapabilitiesFile(CActuator& actuator);
+    void InitializeDeviceModel(CActuator& actuator);
     void RegisterForStateChanges();
 
     // DTMCoreImplItems.cpp
@@ -174,10 +188,9 @@ private:
     bool m_isBusInformationBuilt = false;  // with what the device itself says
     std::shared_ptr<Release> m_release;    // the latest of the channel; for the frame's thread
 
-    std::unique_ptr<CActuator> m_actuator;
+    CStartedActuator m_actuator;
     CDeviceWorker m_worker{GetAwaitedThreads(), [this](CommandRequest& request) { ExecuteCommand(request); }};
-    // Before the device is started, and once the DTM is to be released.
-    std::optional<CDeviceWorker::CClosure> m_closure{std::in_place, m_worker};
+    std::optional<CDeviceWorker::CClosure> m_closure;  // once the DTM is to be released
 };
 
 #undef DTM_ENTRY_POINT

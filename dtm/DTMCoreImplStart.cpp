@@ -9,29 +9,39 @@ enum ApplicationId : std::int32_t { OFFLINE_PARAMETERIZE = 10, ONLINE_PARAMETERI
 
 }  // namespace
 
-CDTMCoreImpl::CDTMCoreImpl() : m_actuator(std::make_unique<CActuator>(*this, m_tag)) {}
+CDTMCoreImpl::CDTMCoreImpl() = default;
 
 CDTMCoreImpl::~CDTMCoreImpl() = default;
 
+CDTMCoreImpl::CStartedActuator::~CStartedActuator() {
+    delete m_actuator.load();
+}
+
+void CDTMCoreImpl::CStartedActuator::Set(std::unique_ptr<CActuator> actuator) {
+    delete m_actuator.exchange(actuator.release());
+}
+
+CActuator* CDTMCoreImpl::CStartedActuator::operator->() const {
+    CActuator* const actuator = m_actuator;
+    if (actuator == nullptr)
+        throw CBaseException(CLocation("CDTMCoreImpl::CStartedActuator"), ERROR_NOT_INITIALIZED);
+    return actuator;
+}
+
 void CDTMCoreImpl::Callback_Initialize(CDeviceType& deviceType) {
     m_deviceTypeName = deviceType.GetVerInfo_Name();
-    // The next try begins with a new actuator, not with half of this one.
-    WithReport(
-        "CDTMCoreImpl::Callback_Initialize",
-        [this](const CBaseException&) { m_actuator = std::make_unique<CActuator>(*this, m_tag); },
-        [this] {
-            ReadCapabilitiesFile();
-            InitializeDeviceModel();
-        });
+    auto actuator = std::make_unique<CActuator>(*this, m_tag);
+    ReadCapabilitiesFile(*actuator);
+    InitializeDeviceModel(*actuator);
     RegisterUserInterfaces();
     m_tag.SetValue(m_deviceTypeName);
 
     CPersistenceManager& dataSet = GetPersistenceManager();
     dataSet.RegisterPersistenceObject(m_tag);
-    dataSet.RegisterPersistenceObject(m_actuator->busInformation);
-    dataSet.RegisterPersistenceObject(m_actuator->model.GetPersistenceService()->GetPersistence());
+    dataSet.RegisterPersistenceObject(actuator->busInformation);
+    dataSet.RegisterPersistenceObject(actuator->model.GetPersistenceService()->GetPersistence());
     RegisterForStateChanges();
-    m_closure.reset();
+    m_actuator.Set(std::move(actuator));
 }
 
 void CDTMCoreImpl::RegisterUserInterfaces() {
@@ -44,17 +54,17 @@ void CDTMCoreImpl::RegisterUserInterfaces() {
                                  AVAILABLE_ALWAYS, false);
 }
 
-void CDTMCoreImpl::ReadCapabilitiesFile() {
-    CCffExtractor& capabilities = m_actuator->capabilities;
+void CDTMCoreImpl::ReadCapabilitiesFile(CActuator& actuator) {
+    CCffExtractor& capabilities = actuator.capabilities;
     if (!capabilities.Read(m_brandingManager.GetCFFFilePath(m_deviceTypeName)))
         throw CBaseException(CLocation("CDTMCoreImpl::Callback_Initialize"), ERROR_NOT_SPECIFIED,
                              u"Common Format File (CFF) cannot be parsed. The DTM cannot be started.");
-    CFFH1AccessSynchron& access = m_actuator->access;
+    CFFH1AccessSynchron& access = actuator.access;
     access.RegisterVfdConnectKind(capabilities.GetVfdTag(2), FmsConnectKind::VcrSelectorForTag);
     access.RegisterVfdConnectKind(capabilities.GetVfdTag(1), FmsConnectKind::NmaAccess);
 }
 
-void CDTMCoreImpl::InitializeDeviceModel() {
+void CDTMCoreImpl::InitializeDeviceModel(CActuator& actuator) {
     CBaseLibraryInterfaces interfaces;
     interfaces.notification = this;
     interfaces.userInterfaces = &GetUIManager();
@@ -66,8 +76,8 @@ void CDTMCoreImpl::InitializeDeviceModel() {
     interfaces.publisher = &GetPersistenceManager();
     interfaces.userInfo = &GetUserInfo();
 
-    m_actuator->description.SetDefaultEntryCode(m_settings.defaultEntryCode);
-    CFFDeviceModel& model = m_actuator->model;
+    actuator.description.SetDefaultEntryCode(m_settings.defaultEntryCode);
+    CFFDeviceModel& model = actuator.model;
     model.Initialize(interfaces, OFFLINE_PAGE, ONLINE_PAGE);
     model.GetUIService()->SetBrandingManager(&m_brandingManager);
     model.GetUIService()->SetValueAgeLimit(10);

@@ -3,6 +3,7 @@
 
 #include "dtm/CommandRequest.h"
 #include "fdt/PageProgIds.h"
+#include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 #include "tests/support/DtmWithActuator.h"
 #include "tests/support/FaultyStream.h"
@@ -163,6 +164,51 @@ TEST_F(PagesThreads, OnlineEditsReachTheExpectedDeviceOnly) {
     EXPECT_EQ(Manage(ONLINE, EDIT_APPLY).result, S_OK);
     EXPECT_EQ(actuator->GetObject("", index), "4B");
     EXPECT_EQ(GetValue(ONLINE, OPENING_TORQUE), "75");
+}
+
+// Pages show the progress until they hear of the end.
+TEST_F(PagesThreads, HearOnceThatTheirEditsHaveBeenDealtWith) {
+    std::atomic<int> ends = 0;
+    TestControl control([&](std::int32_t eventId) { ends += eventId == UI_EVENT_WRITE_ENDED; });
+    Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::RegisterActiveXControl, _bstr_t(ONLINE_PAGE),
+        _bstr_t(u"1"), control.GetObject(), false);
+    const auto expectEnd = [&](const char* attempt, HRESULT result) {
+        ends = 0;
+        EXPECT_EQ(Manage(ONLINE, EDIT_APPLY).result, result) << attempt;
+        EXPECT_TRUE(Await([&] { return ends == 1; })) << attempt;
+    };
+    expectEnd("not connected", E_FAIL);
+    actuator->SetNodeAddress(30);
+    EXPECT_TRUE(Connect());
+    expectEnd("nobody at the address", E_FAIL);
+    actuator->SetNodeAddress(20);
+    expectEnd("done", S_OK);
+    EXPECT_TRUE(SetAddress(u"21")) << "the device's rest is not work";
+    Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::UnregisterActiveXControl, _bstr_t(u"1"), false);
+}
+
+TEST_F(PagesThreads, WriteTheDocumentThatIsPrintedNext) {
+    EXPECT_TRUE(Manage(OFFLINE, EDIT_USER_DOCUMENTATION,
+                       u"<UserDocumentation functionId='2'><DocumentationData>&lt;Text/&gt;"
+                       u"</DocumentationData></UserDocumentation>")
+                    .value);
+    EXPECT_EQ(Ask(*dtm.Query<IDtmDocumentation>(), &IDtmDocumentation::GetDocumentation,
+                  _bstr_t(u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' "
+                          u"xmlns:func='x-schema:DTMFunctionsSchema.xml'>"
+                          u"<FDTFunctionCall func:functionId='2'/></FDT>"))
+                  .value,
+              u"<Text/>");
+}
+
+TEST_F(PagesThreads, AreRefusedBeforeTheDeviceIsStarted) {
+    const ComPtr<IDtm> other = CreateInFrame();
+    const auto pages = other.Query<IParameterAccess>();
+    for (const std::int32_t kind : {EDIT_DISCARD, EDIT_CANCEL_READS, EDIT_PREPARE_ONLINE})
+        EXPECT_EQ(Ask(*pages, &IParameterAccess::ManageEditSession, DEVICE, kind, _bstr_t()).result, E_FAIL);
+    EXPECT_TRUE(Ask(*other, &IDtm::InitNew, GetDeviceType(other)).value);
+    EXPECT_TRUE(
+        Ask(*pages, &IParameterAccess::ManageEditSession, DEVICE, EDIT_CANCEL_READS, _bstr_t()).value);
+    EXPECT_TRUE(Ask(*other, &IDtm::PrepareToRelease).value);
 }
 
 TEST_F(PagesThreads, EditsForOneDeviceDoNotReachAnother) {
