@@ -2,10 +2,16 @@
 #include "fdt/PageProgIds.h"
 #include "tests/support/DtmWithActuator.h"
 #include "tests/support/FaultyStream.h"
+#include "tests/support/StoredBytes.h"
 
 namespace {
 
 class DtmConnectionThreads : public DtmWithActuator {};
+
+// As a data set stores them.
+std::string Characters(const std::string& text) {
+    return Text(text).substr(4);
+}
 
 }  // namespace
 
@@ -18,6 +24,11 @@ TEST_F(DtmConnectionThreads, CanBeReleasedAndSetAgain) {
     // Without having asked before.
     EXPECT_TRUE(Connect());
     EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value);
+}
+
+TEST_F(DtmConnectionThreads, NeedsAChannel) {
+    EXPECT_FALSE(Ask(*dtm, &IDtm::SetCommunication, ComPtr<IFdtCommunication>()).value);
+    EXPECT_TRUE(Connect());
 }
 
 TEST_F(DtmConnectionThreads, IsReleasedOnceForTwoRequests) {
@@ -55,13 +66,26 @@ TEST_F(DtmConnectionThreads, TakesOnlyAddressesOfDevices) {
 TEST_F(DtmConnectionThreads, AnOpenedProjectKnowsTheAddress) {
     const ComPtr<IStream> stream = CreateStreamWith("");
     EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Save(stream.Get(), true));
-    EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
-    dtm = Create();
-    EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Load(CreateStreamWith(ReadWholeStream(stream)).Get()));
-    EXPECT_TRUE(Ask(*dtm, &IDtm::Environment, _bstr_t(u"SYS"), frame.GetContainer()).value);
-    EXPECT_TRUE(Configure(dtm, u"operator"));
+    const std::string project = ReadWholeStream(stream);
+    const auto open = [&](const std::string& bytes) {
+        EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+        dtm = Create();
+        EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Load(CreateStreamWith(bytes).Get()));
+        EXPECT_TRUE(Ask(*dtm, &IDtm::Environment, _bstr_t(u"SYS"), frame.GetContainer()).value);
+        EXPECT_TRUE(Configure(dtm, u"operator"));
+    };
+    open(project);
     EXPECT_EQ(GetAddress(), u"20");
     EXPECT_TRUE(Connect());
+    Disconnect();
+
+    // No device can stand there, so nobody shall believe that the DTM has one.
+    std::string damaged = project;
+    const std::string address = Characters("thisNode=\"20\"");
+    const std::size_t place = damaged.find(address);
+    ASSERT_NE(place, std::string::npos);
+    open(damaged.replace(place, address.size(), Characters("thisNode=\"09\"")));
+    EXPECT_FALSE(Connect());
 }
 
 TEST_F(DtmConnectionThreads, TheDeviceTellsItsPlaceOnce) {

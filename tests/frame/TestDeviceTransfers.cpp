@@ -114,6 +114,8 @@ TEST_F(DeviceTransfersThreads, EndWithTheConnection) {
     actuator->SetAccessHook([](std::uint16_t) { Sleep(20); });
     EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
     EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
+    EXPECT_FALSE(Request(&IDtmOnlineParameter::UploadRequest));
+    EXPECT_EQ(ended, 0) << "of a request that was refused";
     EXPECT_TRUE(AwaitEnd().ends_with("IDtmEvents::OnUploadFinished(id, no);"));
 }
 
