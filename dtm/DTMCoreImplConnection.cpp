@@ -90,13 +90,13 @@ void CDTMCoreImpl::ReleaseCommunication(Release& release) {
     {
         const CAwaitedThreads::Work work(GetAwaitedThreads());
         std::unique_ptr<CProgressTicker> ticker;
-        LogFailure(here, GetTag(), [&] {
+        GiveBack(here, [&] {
             ticker = CreateProgressTicker();
             ticker->Initialize(this, {}, true);
             ticker->RunCyclicProgress(500, 10, Translate(u"DTMCOREIMPL_SHUTDOWN_THREAD"));
         });
-        LogFailure(here, GetTag(), [&] { CloseDevice(); });
-        LogFailure(here, GetTag(), [&] {
+        GiveBack(here, [&] { CloseDevice(); });
+        GiveBack(here, [&] {
             if (ticker)
                 ticker->StopProgress(true);
             ticker = nullptr;
@@ -106,7 +106,7 @@ void CDTMCoreImpl::ReleaseCommunication(Release& release) {
     {
         const CAwaitedThreads::Work notice(release.notice);
         if (release.isNoticeDue.exchange(false))
-            LogFailure(here, GetTag(), [&] { SignalPreparedToReleaseCommunication(); });
+            GiveBack(here, [&] { SignalPreparedToReleaseCommunication(); });
     }
     SetEvent(release.isOver.Get());
 }
@@ -115,9 +115,9 @@ void CDTMCoreImpl::ReleaseCommunication(Release& release) {
 void CDTMCoreImpl::CloseDevice() {
     const CLocation here("CDTMCoreImpl::CloseDevice");
     const CDeviceWorker::CClosure closure(m_worker);
-    LogFailure(here, GetTag(), [&] { m_worker.Finish([this] { StopDeviceWork(); }); });
-    LogFailure(here, GetTag(), [&] { m_actuator->preparation.CloseConnection(); });
-    LogFailure(here, GetTag(), [&] { m_actuator->provider.Shutdown(); });
+    GiveBack(here, [&] { m_worker.Finish([this] { StopDeviceWork(); }); });
+    GiveBack(here, [&] { m_actuator->preparation.CloseConnection(); });
+    GiveBack(here, [&] { m_actuator->provider.Shutdown(); });
 }
 
 // Ends what would take minutes. A download goes on to its end: half of it would leave the device in a state

@@ -153,14 +153,20 @@ void CTransfers::ForgetReadParameters() {
         communication->GetCommunicationOptimizer()->ResetReadParameters();
 }
 
+// Whatever fails, the others hear of the end.
 void CTransfers::Report(CTransfer& transfer, TransferResult result) {
+    const CLocation here("CTransfers::Report");
     transfer.m_isReported = true;
     const Direction& direction = Describe(transfer.GetDirection());
-    if (result != TRANSFER_SUCCEEDED)
-        m_frame.SignalProgress({}, 100, false);
-    if (result == TRANSFER_FAILED && direction.failure != nullptr)
-        m_frame.SignalError(direction.failure);
-    m_pages.NotifyAll(direction.endEvent, direction.endTexts[result]);
+    GiveBack(here, [&] {
+        if (result != TRANSFER_SUCCEEDED)
+            m_frame.SignalProgress({}, 100, false);
+    });
+    GiveBack(here, [&] {
+        if (result == TRANSFER_FAILED && direction.failure != nullptr)
+            m_frame.SignalError(direction.failure);
+    });
+    GiveBack(here, [&] { m_pages.NotifyAll(direction.endEvent, direction.endTexts[result]); });
     if (transfer.GetInvokeId() && result != TRANSFER_CANCELLED)
         (m_frame.*direction.signalEnd)(*transfer.GetInvokeId(), result == TRANSFER_SUCCEEDED);
 }

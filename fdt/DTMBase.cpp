@@ -214,7 +214,7 @@ void CDTMBase::LeaveFrame() {
 }
 
 void CDTMBase::AsynchronousReleaseDTM() {
-    Trace("CDTMBase::AsynchronousReleaseDTM");
+    GiveBack("CDTMBase::AsynchronousReleaseDTM", [this] { Trace("CDTMBase::AsynchronousReleaseDTM"); });
     m_decoupler = nullptr;  // it is deleting itself
     SetWindow(nullptr);
     const bool isIdle = GetActivities().IsIdle();

@@ -103,7 +103,7 @@ public:
     void VerifyCondition(FdtFrameMethod method) override;
     bool IsBusy() override { return m_isBusy; }
     void SetBusy(bool busy) override { m_isBusy = busy; }
-    _bstr_t GetTag() override { return m_callback.Callback_GetTag(); }
+    _bstr_t GetTag() override;
     _bstr_t GetSystemTag() override;
     _bstr_t GetVersionInfo() override { return m_callback.Callback_GetVersionInfo(); }
     bool IsPrivateDialogEnabled() override { return m_isPrivateDialogEnabled; }

@@ -84,10 +84,11 @@ bool CDTMBaseImpl::ChangeDataSetLock(const CLocation& here, FdtFrameMethod permi
     const _bstr_t systemTag = GetSystemTag();
     const bool isDone =
         LogFailure(here, GetTag(), false, [&] { return IsYes(AskFrame(permission, method, systemTag)); });
-    if (isDone)
-        GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, GetTag(), here, success, systemTag);
-    else
-        GetLogger().Log(LOG_LEVEL_WARNING, GetTag(), here, failure, {});
+    // What the frame has granted holds, whatever becomes of the record.
+    GiveBack(here, [&] {
+        GetLogger().Log(isDone ? LOG_LEVEL_LIBRARY_TRACE : LOG_LEVEL_WARNING, GetTag(), here,
+                        isDone ? success : failure, isDone ? systemTag : _bstr_t());
+    });
     return isDone;
 }
 

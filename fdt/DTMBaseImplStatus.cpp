@@ -74,6 +74,13 @@ void CDTMBaseImpl::VerifyCondition(FdtFrameMethod method) {
                                  CDTMStateMachine::GetStateName(GetState()) + u"]");
 }
 
+// For the log: nothing may fail for want of it.
+_bstr_t CDTMBaseImpl::GetTag() {
+    _bstr_t tag;
+    GiveBack("CDTMBaseImpl::GetTag", [&] { tag = m_callback.Callback_GetTag(); });
+    return tag;
+}
+
 _bstr_t CDTMBaseImpl::GetSystemTag() {
     const std::scoped_lock guard(m_textLock);
     return m_systemTag;

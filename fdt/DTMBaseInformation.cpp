@@ -114,7 +114,7 @@ HRESULT CDTMBase::_GetDTMInfo(BSTR* status) {
         const std::pair<const OLECHAR*, _bstr_t> attributes[] = {
             {u"state", CDTMStateMachine::GetStateName(GetState())},
             {u"dataSetState", FdtDataSetStateToString(static_cast<std::int32_t>(GetDataSetState()))},
-            {u"tag", GetTag()},
+            {u"tag", Callback_GetTag()},
             {u"deviceDescription", GetDeviceDescription()},
             {u"name", GetDeviceType().GetVerInfo_Name()},
             {u"userLevel", FdtUserLevelToString(GetUserInfo().GetUserLevel())},

@@ -180,7 +180,7 @@ void CDTMParameterDocumentImpl::FillTemplate() {
     if (!m_document)
         throw CBaseException(here, ERROR_NOT_INITIALIZED);
     WithLocation(here, [&] {
-        SetTag(m_owner->GetTag());
+        SetTag(m_owner->GetCallback().Callback_GetTag());
         CXMLUtilities::SetNodeValue(
             m_document, STORAGE_STATE,
             m_owner->GetPersistenceManager().IsDirty() ? u"transient" : u"persistent");

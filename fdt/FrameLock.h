@@ -40,7 +40,7 @@ private:
     IContainerServices& m_frame;
     IDTMNotification& m_notification;
     std::atomic<bool> m_isLockedExternally = false;
-    std::mutex m_lock;            // for the following members; never held while the frame is called
+    std::mutex m_lock;             // for the following members; never held while the frame is called
     std::optional<DWORD> m_asker;  // the thread that is talking with the frame about the lock
     Threading::CEvent m_answered;
     bool m_isHeld = false;

@@ -12,6 +12,8 @@ class Listener : public SilentNotification {
 public:
     void SignalError(const _bstr_t& text) override { heard.push_back("error: " + text.ToUtf8()); }
     void SignalProgress(const _bstr_t&, std::int32_t percentage, bool show) override {
+        if (isProgressBroken)
+            throw _com_error(E_FAIL);
         heard.push_back("progress " + std::to_string(percentage) + (show ? "" : " hidden"));
     }
     void SignalUploadFinished(const _bstr_t& invokeId, bool success) override {
@@ -20,6 +22,7 @@ public:
     void SignalDownloadFinished(const _bstr_t& invokeId, bool success) override {
         heard.push_back("download " + invokeId.ToUtf8() + (success ? " done" : " failed"));
     }
+    bool isProgressBroken = false;
     Texts heard;
 };
 
@@ -148,4 +151,12 @@ TEST_F(Transfers, AnUploadThatIsBrokenOffHasFailed) {
     Transfer(TransferDirection::FromDevice);
     EXPECT_EQ(TakeEnd(), (Texts{"all 501 ", "all 503 Failed", "progress 100 hidden",
                                 "error: Upload parameters failed.", "upload id failed"}));
+}
+
+TEST_F(Transfers, TheEndIsReportedWhateverFailsBefore) {
+    transfers.Accept(TransferDirection::ToDevice, u"id");
+    TakeEnd();
+    listener.isProgressBroken = true;
+    transfers.Accept(TransferDirection::ToDevice, u"id");
+    EXPECT_EQ(TakeEnd(), (Texts{"all 500 ", "all 502 Error", "download id failed"}));
 }
