@@ -59,11 +59,11 @@ constexpr const char* TRANSDUCER = "TRANSDUCER";
 
 ActuatorObjects::ActuatorObjects(ActuatorType type) {
     Set("", 0, ActuatorTables::BLOCK_DICTIONARY);
-    Set("MIB", 0, ActuatorTables::MANAGEMENT_DICTIONARY);
+    Set(MANAGEMENT_VFD, 0, ActuatorTables::MANAGEMENT_DICTIONARY);
     for (const ActuatorTables::Group& group : ActuatorTables::MANAGEMENT) {
         std::uint16_t index = group.index;
         for (const char* object : group.objects)
-            Set("MIB", index++, object);
+            Set(MANAGEMENT_VFD, index++, object);
     }
     AddBlocks(type);
 }
@@ -89,7 +89,7 @@ void ActuatorObjects::AddBlocks(ActuatorType type) {
         return;
     constexpr std::uint16_t deviceType = 11;
     Set("", m_blocks["RESOURCE"] + deviceType, "0001");
-    Set("MIB", 270, "4000000001-A-000815:32");
+    Set(MANAGEMENT_VFD, 270, "4000000001-A-000815:32");
 }
 
 void ActuatorObjects::Set(const std::string& vfdTag, std::uint16_t index, const std::string& elements) {

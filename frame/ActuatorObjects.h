@@ -10,10 +10,10 @@
 
 enum class ActuatorType { FieldDiagnostics, Basic };
 
-// An empty tag is the VFD of the blocks, "MIB" the one for management. Bytes are upper-case hexadecimal
-// digits.
+// An empty tag is the VFD of the blocks. Bytes are upper-case hexadecimal digits.
 class ActuatorObjects {
 public:
+    static constexpr const char* MANAGEMENT_VFD = "MIB";
     enum class Writing { Done, NoObject, WrongLength };
 
     explicit ActuatorObjects(ActuatorType type = ActuatorType::FieldDiagnostics);

@@ -33,6 +33,8 @@ enum class ActuatorAnswer {
     Closed,  // it closes the connection, and confirms that
 };
 
+class CSimulatedBus;
+
 class CSimulatedActuator : public ComObjectRoot, public DispatchImpl<IFdtCommunication, LIBID_Fdt100> {
 public:
     using Interfaces = InterfaceMap<IFdtCommunication, AnsweredBy<IDispatch, IFdtCommunication>>;
@@ -79,9 +81,7 @@ public:
     std::vector<std::string> TakeRequests();
 
 private:
-    class CBus;  // the connections, the objects, and the thread that answers
-
     HRESULT AcceptSequence(const char* record, VARIANT_BOOL* accepted);
 
-    const std::unique_ptr<CBus> m_bus;
+    const std::unique_ptr<CSimulatedBus> m_bus;
 };
