@@ -54,7 +54,7 @@ void COnlineWriter::Write(CPrimitiveParameter& parameter, bool readRelated) {
     CCommunicationService& communication = RequireService(here, m_model.GetCommunicationService());
     CValueWrapper& value = parameter.GetValueWrapper();
     _bstr_t objection;
-    if (!value.EqualsWorkingCopy() && !parameter.Validate(objection))
+    if (!parameter.Validate(objection))
         throw CBaseException(here, objection, parameter.GetName());
     const std::vector<std::uint8_t> formerBytes = value.CopyWorkingCopyToValues();
     if (!IsWrittenToDevice(parameter))

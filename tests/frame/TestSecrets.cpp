@@ -52,6 +52,25 @@ TEST_F(SecretsThreads, WhatHidesTheEntryCodeIsNotWrittenBack) {
     }
 }
 
+TEST_F(SecretsThreads, WhatHidesTheEntryCodeIsNotWrittenByAPage) {
+    constexpr std::uint32_t openingTorque = 0x114E000;
+    constexpr std::uint16_t openingTorqueIndex = 477 + 78;
+    const auto pages = dtm.Query<IParameterAccess>();
+    const auto request = [&](auto method, std::uint32_t id) {
+        return Ask(*pages, method, 0, _bstr_t(), id, false).value;
+    };
+    actuator->SetObject("", entryCodeIndex, "2A2A2A");
+    EXPECT_EQ(Manage(0, 0, {}), S_OK);
+    EXPECT_TRUE(Await([&] { return GetItem(u"IsConsistencyUploadNeeded") == u"0"; }));
+    request(&IParameterAccess::RequestParameterRead, entryCode);
+    EXPECT_TRUE(request(&IParameterAccess::RequestParameterWrite, entryCode));
+    Ask(*pages, &IParameterAccess::SetEngineeringValue, online, openingTorque, _bstr_t(u"75"));
+    EXPECT_TRUE(request(&IParameterAccess::RequestParameterWrite, openingTorque));
+    EXPECT_TRUE(Await([&] { return actuator->GetObject("", openingTorqueIndex) == "4B"; }));
+    for (const std::string& sent : actuator->TakeRequests())
+        EXPECT_FALSE(sent.starts_with("write 551")) << sent;
+}
+
 TEST_F(SecretsOfEarlierInstallationThreads, WithoutADefaultTheEntryCodeOfTheDeviceStays) {
     EXPECT_EQ(Download(), "393037");
 }
