@@ -10,6 +10,12 @@ constexpr std::int32_t online = 2;
 constexpr std::uint32_t entryCode = 0x114A000;
 constexpr std::uint16_t entryCodeIndex = 477 + 74;
 
+// The code 907, as a value or as the device's bytes.
+void ExpectNoCodeIn(const std::string& text) {
+    for (const char* secret : {"393037", "'907'", "\"907\"", ">907<", "\n907\r"})
+        EXPECT_EQ(text.find(secret), std::string::npos) << secret;
+}
+
 class SecretsThreads : public DtmWithActuator {
 protected:
     explicit SecretsThreads(const _bstr_t& folder = GetModuleDirectory()) : DtmWithActuator(folder) {
@@ -50,6 +56,15 @@ TEST_F(SecretsThreads, WhatHidesTheEntryCodeIsNotWrittenBack) {
         Transfer(&IDtmOnlineParameter::UploadRequest);
         EXPECT_EQ(Download(), "393037");
     }
+}
+
+TEST_F(SecretsThreads, DocumentsKeepThem) {
+    actuator->SetObject("", entryCodeIndex, "393037");
+    Transfer(&IDtmOnlineParameter::UploadRequest);
+    const _bstr_t documents[] = {Document(u"2"), Document(u"3"), GetParameters(dtm)->xml()};
+    EXPECT_NE(documents[1].ToUtf8().find("Entry code"), std::string::npos);
+    for (const _bstr_t& document : documents)
+        ExpectNoCodeIn(document.ToUtf8());
 }
 
 TEST_F(SecretsThreads, WhatHidesTheEntryCodeIsNotWrittenByAPage) {
@@ -95,6 +110,5 @@ TEST_F(SecretsOfEarlierInstallationThreads, TheLogKeepsThem) {
     const std::string log = userData.Read("Log/DTM.log");
     EXPECT_NE(log.find("FmsWriteRequest"), std::string::npos);
     EXPECT_NE(log.find("LinePos"), std::string::npos);
-    for (const char* secret : {"393037", "'907'", "\"907\"", ">907<", "\n907\r"})
-        EXPECT_EQ(log.find(secret), std::string::npos) << secret;
+    ExpectNoCodeIn(log);
 }
