@@ -39,10 +39,23 @@ std::span<std::uint8_t> CResponseData::Peek(std::uint32_t size) {
 
 bool CCommandDataDisassembler::DisassembleData(std::span<const CTransactionItem> items,
                                                std::vector<std::uint8_t> response) {
+    if (IsAnotherValue(items, response.size()))
+        return false;
     CResponseData data{std::move(response)};
     return std::ranges::all_of(items, [&](const CTransactionItem& item) {
         return item.kind == ITEM_CONSTANT ? ReadConstant(data) : ReadParameter(item, data);
     });
+}
+
+// Newer devices may append to their records and arrays. A single value of another length is another value.
+bool CCommandDataDisassembler::IsAnotherValue(std::span<const CTransactionItem> items,
+                                              std::size_t size) const {
+    if (items.size() != 1 || items.front().bitMask != 0)
+        return false;
+    const CPrimitiveParameter* const parameter =
+        FindItemParameter(m_parameters.GetCurrentVirtualMemory(), items.front());
+    return parameter != nullptr && parameter->GetTypeCode() != TYPE_FF_VALUE_ARRAY &&
+           size > parameter->GetRawSize();
 }
 
 bool CCommandDataDisassembler::ReadConstant(CResponseData& response) const {

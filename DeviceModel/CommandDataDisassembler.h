@@ -23,7 +23,7 @@ public:
         : CCommandDataBase(parameters), m_service(service) {}
 
     // False when the response ended early: the first item that is not wholly there, and all behind it, keep
-    // their values.
+    // their values. So does a single value that is longer than its parameter.
     [[nodiscard]] bool DisassembleData(std::span<const CTransactionItem> items,
                                        std::vector<std::uint8_t> response);
 
@@ -33,6 +33,7 @@ protected:
                                                CResponseData& response);
 
 private:
+    bool IsAnotherValue(std::span<const CTransactionItem> items, std::size_t size) const;
     bool ReadConstant(CResponseData& response) const;
     bool ReadParameter(const CTransactionItem& item, CResponseData& response);
 

@@ -1,4 +1,6 @@
 // Uploads, downloads and documentation, as the frame asks for them.
+#include <algorithm>
+
 #include "tests/support/DtmWithActuator.h"
 #include "tests/support/FaultyStream.h"
 #include "tests/support/StoredBytes.h"
@@ -10,6 +12,15 @@ protected:
     DeviceTransfersThreads() {
         EXPECT_TRUE(Connect());
         frame.TakeCalls();
+    }
+    // As a page shows it.
+    static _bstr_t GetValue(const ComPtr<IDtm>& dtm, std::int32_t dataSet, std::uint32_t id) {
+        std::int32_t type = 0;
+        BSTR text = nullptr;
+        EXPECT_EQ(S_OK, dtm.Query<IParameterAccess>()->GetParameterDescription(dataSet, id, &type, &text));
+        const XMLDocumentPtr description = CreateDOMDocument();
+        EXPECT_TRUE(description->loadXML(_bstr_t::Adopt(text)));
+        return description->selectSingleNode(u"/ControlData/@value")->text();
     }
 };
 
@@ -26,6 +37,40 @@ TEST_F(DeviceTransfersThreads, PassBothWays) {
     actuator->SetAnswer(openingTorque, ActuatorAnswer::Refused);
     EXPECT_TRUE(
         Transfer(&IDtmOnlineParameter::DownloadRequest).ends_with("IDtmEvents::OnDownloadFinished(id, no);"));
+}
+
+// What cannot be the value is not taken for it, and only this transfer fails.
+TEST_F(DeviceTransfersThreads, TakeNoOtherAnswerForAValue) {
+    constexpr std::uint16_t openingTorque = 477 + 78;
+    const auto getValue = [&] { return GetValue(dtm, 1, 0x114E000); };
+    const _bstr_t before = getValue();
+    actuator->SetObject("", openingTorque, "4B");
+    using enum ActuatorAnswer;
+    for (const ActuatorAnswer answer : {Short, Long, ManagementRefusal, InitiateRefusal}) {
+        SCOPED_TRACE(static_cast<int>(answer));
+        actuator->SetAnswer(openingTorque, answer);
+        EXPECT_TRUE(
+            Transfer(&IDtmOnlineParameter::UploadRequest).ends_with("IDtmEvents::OnUploadFinished(id, no);"));
+        EXPECT_EQ(getValue(), before);
+    }
+    actuator->SetAnswer(openingTorque, Normal);
+    EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
+    EXPECT_EQ(getValue(), u"75");
+}
+
+TEST_F(DeviceTransfersThreads, KeepAConnectionThatIsAnnouncedTwice) {
+    actuator->SetAnswer("connect", ActuatorAnswer::Twice);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
+    const std::vector<std::string> requests = actuator->TakeRequests();
+    EXPECT_EQ(std::ranges::count(requests, "connect"), 1);
+    EXPECT_EQ(std::ranges::count(requests, "abort"), 0);
+}
+
+TEST_F(DeviceTransfersThreads, ForgetAnAnswerThatWasLostDuringTheIdentityCheck) {
+    actuator->SetAnswer(416, ActuatorAnswer::CommunicationError, 1);
+    EXPECT_EQ(Document(u"3"), u"");
+    EXPECT_NE(Document(u"3"), u"");
 }
 
 // Whoever lost the connection, the valve or the component, says nothing of it.
@@ -45,14 +90,6 @@ TEST_F(DeviceTransfersThreads, LeaveOnlineEditsOfTheBreakoutTorqueWhole) {
     constexpr std::uint16_t breakoutTorque = 477 + 76;
     constexpr std::int32_t online = 2;
     const ComPtr<IParameterAccess> pages = dtm.Query<IParameterAccess>();
-    const auto getValue = [&](std::uint32_t id) {
-        std::int32_t type = 0;
-        BSTR text = nullptr;
-        EXPECT_EQ(S_OK, pages->GetParameterDescription(online, id, &type, &text));
-        const XMLDocumentPtr description = CreateDOMDocument();
-        EXPECT_TRUE(description->loadXML(_bstr_t::Adopt(text)));
-        return description->selectSingleNode(u"/ControlData/@value")->text();
-    };
     const struct {
         const char* inDevice;
         const OLECHAR* edit;
@@ -62,8 +99,8 @@ TEST_F(DeviceTransfersThreads, LeaveOnlineEditsOfTheBreakoutTorqueWhole) {
         actuator->SetObject("", breakoutTorque, each.inDevice);
         Ask(*pages, &IParameterAccess::SetEngineeringValue, online, 0x114C000u, _bstr_t(each.edit));
         EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
-        EXPECT_EQ(getValue(0x114C000), each.edit);
-        EXPECT_EQ(getValue(0x40), each.hasNoLimit);
+        EXPECT_EQ(GetValue(dtm, online, 0x114C000), each.edit);
+        EXPECT_EQ(GetValue(dtm, online, 0x40), each.hasNoLimit);
     }
 }
 
@@ -83,13 +120,7 @@ TEST_F(DeviceTransfersThreads, EveryUploadReachesTheProject) {
                   opened.Query<IPersistStreamInit>()->Load(CreateStreamWith(ReadWholeStream(project)).Get()));
         EXPECT_TRUE(Ask(*opened, &IDtm::Environment, _bstr_t(u"OTHER"), frame.GetContainer()).value);
         EXPECT_TRUE(Configure(opened, u"planningEngineer"));
-        std::int32_t type = 0;
-        BSTR text = nullptr;
-        EXPECT_EQ(S_OK,
-                  opened.Query<IParameterAccess>()->GetParameterDescription(1, 0x114E000, &type, &text));
-        const XMLDocumentPtr description = CreateDOMDocument();
-        EXPECT_TRUE(description->loadXML(_bstr_t::Adopt(text)));
-        EXPECT_EQ(description->selectSingleNode(u"/ControlData/@value")->text(), each.value);
+        EXPECT_EQ(GetValue(opened, 1, 0x114E000), each.value);
         EXPECT_TRUE(Ask(*opened, &IDtm::PrepareToRelease).value);
     }
 }
