@@ -234,17 +234,13 @@ void CCommunicationService::StoreResponse(const CCommandIdentifier& identifier, 
                              u"Invalid index at CBinaryBuffer::Read");
 }
 
-void CCommunicationService::SetIsCommunicating(bool communicating) {
-    const CLocation here("CCommunicationService::SetIsCommunicating");
-    const CBaseException error = CatchFailure(here, [&] {
+void CCommunicationService::SetIsCommunicating(bool communicating) noexcept {
+    GiveBack("CCommunicationService::SetIsCommunicating", [&] {
         if (m_isCommunicating.exchange(communicating) == communicating)
             return;
         m_userInterfaces.NotifyAll(UI_EVENT_STATUS, communicating ? u"<DTMInfo isCommunicating='1' />"
                                                                   : u"<DTMInfo isCommunicating='0' />");
     });
-    if (error.IsSet())
-        m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, u"Unknown Error",
-                                              u"CCommunicationService::SetIsCommunicating");
 }
 
 void CCommunicationService::ReportCommunicationError(const CBaseException& error) {

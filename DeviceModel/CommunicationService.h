@@ -57,8 +57,8 @@ protected:
     void ExecutePostWriteActions(const CCommand& command) { ExecuteActions(command, ACTION_POST_WRITE); }
     // Into the parameters of a read command; a response that ends early throws.
     void StoreResponse(const CCommandIdentifier& identifier, const _bstr_t& response);
-    // Tells open user interfaces when the state changes; never throws.
-    void SetIsCommunicating(bool communicating);
+    // Tells open user interfaces when the state changes.
+    void SetIsCommunicating(bool communicating) noexcept;
     // Tells the log and the frame of a failed access to the bus; the values read so far do not count any
     // more.
     void ReportCommunicationError(const CBaseException& error);

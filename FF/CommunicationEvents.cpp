@@ -33,7 +33,7 @@ public:
     HRESULT Forward(void (ICommunicationEvents::*method)(const Texts&...),
                     const std::type_identity_t<Texts>&... texts) {
         if (ICommunicationEvents* const receiver = Enter()) {
-            (receiver->*method)(texts...);
+            LogFailure("CCommunicationEvents::Forward", {}, [&] { (receiver->*method)(texts...); });
             Leave();
         }
         return S_OK;
@@ -114,26 +114,34 @@ CCommunicationEvents::~CCommunicationEvents() {
 
 void CCommunicationEvents::Start() {
     if (m_threadId == 0) {
-        const HANDLE thread = CreateThread([receiver = m_receiver] { return Run(receiver); }, &m_threadId);
-        CloseHandle(thread);
+        m_receiver->started->Reset();
+        const auto run = [receiver = m_receiver]() -> DWORD {
+            const ModuleLock module;
+            LogFailure(CLocation("CCommunicationEvents::Run"), {}, [&] { Serve(receiver); });
+            receiver->started->Set();
+            return 0;
+        };
+        CloseHandle(CreateThread(run, &m_threadId));
     }
     const bool isStarted = m_threadId != 0 && m_receiver->started.Wait(START_TIME);
-    if (!isStarted || m_receiver->callbackCookie == 0)
-        throw CBaseException(CLocation("CCommunicationEvents::Start"), ERROR_FAILED_TO_CREATE_THREAD);
+    if (isStarted && m_receiver->callbackCookie != 0)
+        return;
+    if (isStarted)
+        m_threadId = 0;  // it has ended
+    throw CBaseException(CLocation("CCommunicationEvents::Start"), ERROR_FAILED_TO_CREATE_THREAD);
 }
 
 ComPtr<IFdtCommunicationEvents> CCommunicationEvents::GetCallback() const {
     return GetGIT().GetInterfaceFromGlobal<IFdtCommunicationEvents>(m_receiver->callbackCookie);
 }
 
-DWORD CCommunicationEvents::Run(const std::shared_ptr<CReceiver>& receiver) {
-    const ModuleLock module;
+void CCommunicationEvents::Serve(const std::shared_ptr<CReceiver>& receiver) {
     const ComScope com;
-    LogFailure(CLocation("CCommunicationEvents::Run"), {}, [&] {
-        const auto callback = MakeComObject<CCallback>(receiver);
-        receiver->callbackCookie = GetGIT().RegisterInterface(
-            static_cast<IFdtCommunicationEvents*>(callback.Get()), IFdtCommunicationEvents::iid);
-    });
+    auto callback = MakeComObject<CCallback>(receiver);
+    receiver->callbackGone->Reset();
+    receiver->callbackCookie = GetGIT().RegisterInterface(
+        static_cast<IFdtCommunicationEvents*>(callback.Get()), IFdtCommunicationEvents::iid);
+    callback.Reset();
     receiver->started->Set();
     MSG message;
     while (GetMessageW(message))
@@ -141,5 +149,4 @@ DWORD CCommunicationEvents::Run(const std::shared_ptr<CReceiver>& receiver) {
     GetGIT().RevokeInterface(receiver->callbackCookie);
     // The frame may still hold the callback, and can only give it back to a thread that listens.
     receiver->callbackGone.Wait(LINGERING_TIME);
-    return 0;
 }

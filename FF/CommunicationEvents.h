@@ -6,7 +6,7 @@
 #include "fdt/FdtInterfaces.h"
 #include "foundation/Threading.h"
 
-// Runs on the thread of the answers. Must not throw: the caller is the frame.
+// Runs on the thread of the answers. The frame hears of no failure.
 class ICommunicationEvents {
 public:
     virtual ~ICommunicationEvents() = default;
@@ -27,7 +27,8 @@ public:
     CCommunicationEvents(const CCommunicationEvents&) = delete;
     CCommunicationEvents& operator=(const CCommunicationEvents&) = delete;
 
-    // Throws unless the thread takes calls within ten seconds. Does nothing while it runs.
+    // Throws unless the thread takes calls within ten seconds; it may be tried again. Does nothing while it
+    // runs.
     void Start();
     // For the calling thread.
     ComPtr<IFdtCommunicationEvents> GetCallback() const;
@@ -36,7 +37,7 @@ private:
     class CReceiver;  // shared with the callback object, which the frame may hold longer than we live
     class CCallback;
 
-    static DWORD Run(const std::shared_ptr<CReceiver>& receiver);
+    static void Serve(const std::shared_ptr<CReceiver>& receiver);
 
     const std::shared_ptr<CReceiver> m_receiver;
     DWORD m_threadId = 0;

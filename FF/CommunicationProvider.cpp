@@ -74,21 +74,24 @@ SchemaVersion ReadParentVersion(const _bstr_t& text) {
 // Ends requests with the scope, whatever happens in it: somebody waits for each of them.
 class CCommunicationProvider::CEnding {
 public:
-    CEnding(std::vector<Request> requests, RequestEnd end) : m_requests(std::move(requests)), m_end(end) {}
-    CEnding(Request request, _bstr_t response)
-        : m_requests{std::move(request)}, m_end(RequestEnd::Answered), m_response(std::move(response)) {}
+    CEnding(Requests requests, RequestEnd end) noexcept : m_requests(std::move(requests)), m_end(end) {}
     ~CEnding() {
-        for (const Request& request : m_requests)
+        for (const auto& [invokeId, request] : m_requests)
             request->End(m_end, std::move(m_response));
     }
     CEnding(const CEnding&) = delete;
     CEnding& operator=(const CEnding&) = delete;
 
+    void Answer(const _bstr_t& response) {
+        m_response = response;
+        m_end = RequestEnd::Answered;
+    }
     void Become(RequestEnd end) { m_end = end; }
-    bool Concerns(const Request& request) const { return m_requests.front() == request; }
+    bool ConcernsNobody() const { return m_requests.empty(); }
+    bool Concerns(const Request& request) const { return m_requests.begin()->second == request; }
 
 private:
-    const std::vector<Request> m_requests;
+    const Requests m_requests;
     RequestEnd m_end;
     _bstr_t m_response;
 };
@@ -164,29 +167,32 @@ ComPtr<IFdtCommunication> CCommunicationProvider::GetFrame(const CLocation& here
 template <class Call>
 _bstr_t CCommunicationProvider::Exchange(const CLocation& here, RequestKind kind, DWORD milliseconds,
                                          Call&& call) {
-    const _bstr_t invokeId = CIdGenerator::NewGuidString();
-    // Before the call: the frame may answer inside it.
-    const Request request = m_requests.Add(invokeId, kind);
-    if (kind == RequestKind::Connect) {
-        const std::scoped_lock guard(m_lock);
-        m_connecting = request;
-    }
+    _bstr_t invokeId;
+    Request request;
     const CBaseException refusal = CatchFailure(here, [&] {
+        invokeId = CIdGenerator::NewGuidString();
+        // Before the call: the frame may answer inside it.
+        request = m_requests.Add(invokeId, kind);
+        if (kind == RequestKind::Connect) {
+            const std::scoped_lock guard(m_lock);
+            m_connecting = request;
+        }
         if (!m_isInitialized)  // a shutdown may just have missed this request
             throw CBaseException(here, ERROR_NOT_INITIALIZED);
         Check(here, call(invokeId));
     });
     if (refusal.IsSet()) {
-        if (m_requests.Take(invokeId, kind))
+        if (request == nullptr || !m_requests.Take(invokeId, kind).empty())
             Withdraw(kind, DescribeFailure(NO_CONNECTION));
         throw refusal;
     }
 
     bool hasEnded = request->WaitForEnd(milliseconds, m_dispatchMessages);
-    if (!hasEnded && m_requests.Take(invokeId, kind))
-        Withdraw(kind, {});
-    else if (!hasEnded)  // its answer is being handled right now
+    const bool isAbandoned = !hasEnded && !m_requests.Take(invokeId, kind).empty();
+    if (!hasEnded && !isAbandoned)  // its answer is being handled right now
         hasEnded = request->WaitForEnd(milliseconds, m_dispatchMessages);
+    if (hasEnded || isAbandoned)
+        Withdraw(kind, {});
     const RequestEnd end = hasEnded ? request->GetEnd() : RequestEnd::TimeOut;
     if (end != RequestEnd::Answered)
         throw CBaseException(here, ERROR_NO_RESPONSE_AVAILABLE,
@@ -287,11 +293,11 @@ void CCommunicationProvider::OnConnectResponse(const _bstr_t& invokeId, const _b
     const CLocation here("CCommunicationProvider::OnConnectResponse");
     const _bstr_t tag = m_status.GetTag();
     LogFailure(here, tag, [&] {
-        const Request request = m_requests.Take(invokeId, RequestKind::Connect);
+        CEnding ending(m_requests.Take(invokeId, RequestKind::Connect), RequestEnd::Aborted);
         const _bstr_t reference = LogFailure(here, tag, _bstr_t(), [&] { return ReadReference(response); });
-        if (!request)
+        if (ending.ConcernsNobody())
             return RefuseConnection(reference);
-        CEnding ending(request, response);
+        ending.Answer(response);
         if (reference.empty())
             m_status.SetState(DTMState::CommunicationSet, false, response);
         else
@@ -331,10 +337,10 @@ void CCommunicationProvider::OnDisconnectResponse(const _bstr_t& invokeId, const
     const CLocation here("CCommunicationProvider::OnDisconnectResponse");
     const _bstr_t tag = m_status.GetTag();
     LogFailure(here, tag, [&] {
-        const Request request = m_requests.Take(invokeId, RequestKind::Disconnect);
-        if (!request)
+        CEnding ending(m_requests.Take(invokeId, RequestKind::Disconnect), RequestEnd::Aborted);
+        if (ending.ConcernsNobody())
             return;
-        const CEnding ending(request, response);
+        ending.Answer(response);
         if (LogFailure(here, tag, true, [&] { return HasCommunicationError(response); }))
             return Withdraw(RequestKind::Disconnect, {});
         const CEnding others(ForgetConnection(), RequestEnd::Aborted);
@@ -343,10 +349,10 @@ void CCommunicationProvider::OnDisconnectResponse(const _bstr_t& invokeId, const
 }
 
 void CCommunicationProvider::OnTransactionResponse(const _bstr_t& invokeId, const _bstr_t& response) {
+    CEnding ending(m_requests.Take(invokeId, RequestKind::Transaction), RequestEnd::Aborted);
+    ending.Answer(response);
     LogDocument(LOG_LEVEL_LIBRARY_TRACE, {}, CLocation("CCommunicationProvider::OnTransactionResponse"),
                 u"OnTransactionResponse", response);
-    if (const Request request = m_requests.Take(invokeId, RequestKind::Transaction))
-        request->End(RequestEnd::Answered, response);
 }
 
 void CCommunicationProvider::OnAbort(const _bstr_t&) {
@@ -361,7 +367,7 @@ void CCommunicationProvider::OnAbort(const _bstr_t&) {
 // ---- Connections ------------------------------------------------------------------------------------------
 
 // Returns those who wait for an answer that cannot come any more.
-std::vector<CCommunicationProvider::Request> CCommunicationProvider::ForgetConnection() {
+CCommunicationProvider::Requests CCommunicationProvider::ForgetConnection() noexcept {
     {
         const std::scoped_lock guard(m_lock);
         m_connecting = nullptr;
@@ -385,7 +391,7 @@ void CCommunicationProvider::RefuseConnection(const _bstr_t& reference) {
     AbortConnection(reference);
 }
 
-void CCommunicationProvider::CloseStrayConnections() {
+void CCommunicationProvider::CloseStrayConnections() noexcept {
     std::vector<_bstr_t> references;
     {
         const std::scoped_lock guard(m_lock);
@@ -397,12 +403,12 @@ void CCommunicationProvider::CloseStrayConnections() {
         AbortConnection(reference);
 }
 
-void CCommunicationProvider::AbortConnection(const _bstr_t& reference) {
+void CCommunicationProvider::AbortConnection(const _bstr_t& reference) noexcept {
     if (reference.empty())
         return;
     const CLocation here("CCommunicationProvider::AbortConnection");
-    LogFailure(here, m_status.GetTag(),
-               [&] { Tell(*GetFrame(here), &IFdtCommunication::Abort, CFFH1XMLBuilder::Abort(reference)); });
+    GiveBack(here,
+             [&] { Tell(*GetFrame(here), &IFdtCommunication::Abort, CFFH1XMLBuilder::Abort(reference)); });
 }
 
 _bstr_t CCommunicationProvider::DescribeFailure(std::int32_t error) {

@@ -46,6 +46,7 @@ private:
     class CEnding;
     class CConnecting;
     using Request = CPendingRequests::Request;
+    using Requests = CPendingRequests::Requests;
 
     void OnAbort(const _bstr_t& communicationReference) override;
     void OnConnectResponse(const _bstr_t& invokeId, const _bstr_t& parentVersion,
@@ -66,10 +67,10 @@ private:
     void TellSequence(const CLocation& here, DTMCondition condition, Method method, const _bstr_t& request);
 
     void EnterConnection(CEnding& ending, const _bstr_t& reference, const _bstr_t& parentVersion);
-    std::vector<Request> ForgetConnection();
+    Requests ForgetConnection() noexcept;
     void RefuseConnection(const _bstr_t& reference);
-    void CloseStrayConnections();
-    void AbortConnection(const _bstr_t& reference);
+    void CloseStrayConnections() noexcept;
+    void AbortConnection(const _bstr_t& reference) noexcept;
     _bstr_t DescribeFailure(std::int32_t error);
 
     IDTMStatus& m_status;

@@ -26,8 +26,10 @@ CSmAnswer<Value> ReadSmAnswer(const _bstr_t& response) {
     return extractor.Read<Value>();
 }
 
-void Trace(const CLocation& here, const _bstr_t& message) {
-    GetLogger().Log(LOG_LEVEL_TRACE, {}, here, message, {});
+template <class MakeMessage>
+void Trace(const CLocation& here, MakeMessage&& makeMessage) {
+    if (GetLogger().IsWritten(LOG_LEVEL_TRACE))
+        GetLogger().Log(LOG_LEVEL_TRACE, {}, here, makeMessage(), {});
 }
 
 _bstr_t Describe(const CErrorInfo& error) {
@@ -80,7 +82,7 @@ void CFFH1AccessSynchron::SetDeviceNodeId(std::uint16_t nodeId) {
     if (nodeId != 0 && (nodeId < 16 || nodeId > 255))
         throw CBaseException(here, ERROR_INVALID_FUNCTION_ARGUMENT, u"Invalid nDeviceNodeId: " + text);
     m_deviceNodeId = nodeId;
-    Trace(here, u"nDeviceNodeId is " + text);
+    Trace(here, [&] { return u"nDeviceNodeId is " + text; });
 }
 
 CDataLinkAddress CFFH1AccessSynchron::GetDeviceAddress() const {
@@ -214,15 +216,14 @@ _bstr_t CFFH1AccessSynchron::FMSInitiate(const _bstr_t& vfdTag, const CDataLinkA
         request.vfdTag = vfdTag;
 
         const _bstr_t response = Request(Builder::FmsInitiate(request));
-        _bstr_t reason = response;
+        std::optional<CFmsInitiateError> error;
         if (!ContainsCommunicationError(response)) {
             const CFFH1XMLExtractor extractor(response);
-            const std::optional<CFmsInitiateError> error = extractor.FindFmsInitiateError();
+            error = extractor.FindFmsInitiateError();
             if (!error)
                 return extractor.Read<CFmsInitiateResponse>().communicationReference;
-            reason = Describe(error->errorInfo);
         }
-        Trace(here, reason);
+        Trace(here, [&] { return error ? Describe(error->errorInfo) : OutlineDocument(response); });
         throw CBaseException(here, ERROR_NO_CONNECTION, u"Error creating FMS Connection for " + vfdTag);
     });
 }
@@ -235,7 +236,7 @@ _bstr_t CFFH1AccessSynchron::GetPdTag(const CDataLinkAddress& address) {
                              u"Failed to identify the device: " +
                                  (answer ? _bstr_t(u"success") : answer.GetRefusal().reasonCode));
     const _bstr_t& pdTag = answer->entries.front().pdTag;
-    Trace(here, u"Received PDTag: " + pdTag);
+    Trace(here, [&] { return u"Received PDTag: " + pdTag; });
     return pdTag;
 }
 

@@ -32,18 +32,17 @@ CPendingRequests::Request CPendingRequests::Add(const _bstr_t& invokeId, Request
     return request;
 }
 
-CPendingRequests::Request CPendingRequests::Take(const _bstr_t& invokeId, RequestKind kind) {
+CPendingRequests::Requests CPendingRequests::Take(const _bstr_t& invokeId, RequestKind kind) {
+    const _bstr_t key = CStringUtilities::ToLower(invokeId);
+    Requests taken;
     const std::scoped_lock guard(m_lock);
-    const auto found = m_requests.find(CStringUtilities::ToLower(invokeId));
-    if (found == m_requests.end() || found->second->GetKind() != kind)
-        return nullptr;
-    return m_requests.extract(found).mapped();
+    if (const auto found = m_requests.find(key);
+        found != m_requests.end() && found->second->GetKind() == kind)
+        taken.insert(m_requests.extract(found));
+    return taken;
 }
 
-std::vector<CPendingRequests::Request> CPendingRequests::TakeAll() {
-    std::vector<Request> requests;
+CPendingRequests::Requests CPendingRequests::TakeAll() noexcept {
     const std::scoped_lock guard(m_lock);
-    for (const auto& [invokeId, request] : std::exchange(m_requests, {}))
-        requests.push_back(request);
-    return requests;
+    return std::exchange(m_requests, {});
 }

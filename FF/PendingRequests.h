@@ -5,7 +5,6 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <vector>
 
 #include "foundation/Threading.h"
 
@@ -42,13 +41,15 @@ private:
 class CPendingRequests {
 public:
     using Request = std::shared_ptr<CPendingRequest>;
+    // What was taken out must end, so taking needs no memory.
+    using Requests = std::map<_bstr_t, Request>;
 
     Request Add(const _bstr_t& invokeId, RequestKind kind);
-    // Null when nobody waits for such a request any more.
-    Request Take(const _bstr_t& invokeId, RequestKind kind);
-    std::vector<Request> TakeAll();
+    // Empty when nobody waits for such a request any more.
+    Requests Take(const _bstr_t& invokeId, RequestKind kind);
+    Requests TakeAll() noexcept;
 
 private:
     std::mutex m_lock;
-    std::map<_bstr_t, Request> m_requests;
+    Requests m_requests;
 };

@@ -138,6 +138,10 @@ bool PostMessageW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
 
 bool PostThreadMessageW(DWORD threadId, UINT message, WPARAM wParam, LPARAM lParam) {
     const auto queue = ThreadQueue::OfThread(threadId);
+    if (queue != nullptr && message == WM_QUIT) {  // an end needs no memory
+        queue->PostQuit(static_cast<int>(wParam));
+        return true;
+    }
     return queue != nullptr && queue->Post(ThreadQueue::THREAD, {nullptr, message, wParam, lParam});
 }
 
