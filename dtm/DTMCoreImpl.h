@@ -103,6 +103,7 @@ private:
     void SetDeviceAddress();
     bool IsReleasing() const;
     void ReleaseCommunication(Release& release);
+    void CloseWorker();
     void CloseDevice();
     void StopDeviceWork();
 
@@ -190,7 +191,8 @@ private:
 
     CStartedActuator m_actuator;
     CDeviceWorker m_worker{GetAwaitedThreads(), [this](CommandRequest& request) { ExecuteCommand(request); }};
-    std::optional<CDeviceWorker::CClosure> m_closure;  // once the DTM is to be released
+    // From the moment when the channel or the whole DTM is to be released; until there is another channel.
+    std::optional<CDeviceWorker::CClosure> m_closure;
 };
 
 #undef DTM_ENTRY_POINT

@@ -10,6 +10,7 @@ bool CDTMCoreImpl::Callback_SetCommunication() {
     m_actuator->preparation.ForgetDevice();
     m_isBusInformationBuilt = false;
     m_release = nullptr;
+    m_closure.reset();
     const bool isSet = LogFailure(here, GetTag(), false, [&] {
         m_actuator->provider.SetDispatchMessageOnWait(m_settings.dispatchMessageOnWait);
         m_actuator->provider.Initialize();
@@ -81,7 +82,14 @@ bool CDTMCoreImpl::Callback_PrepareToReleaseCommunication(bool& signalsLater) {
         return false;
     thread.release();
     m_release = std::move(release);
+    CloseWorker();
     return true;
+}
+
+// What it would take now would use a dying channel.
+void CDTMCoreImpl::CloseWorker() {
+    if (!m_closure)
+        m_closure.emplace(m_worker);
 }
 
 // On a thread of its own. Whatever fails, the frame hears of the end.
@@ -111,10 +119,8 @@ void CDTMCoreImpl::ReleaseCommunication(Release& release) {
     SetEvent(release.isOver.Get());
 }
 
-// The worker takes no requests meanwhile: they would use a dying channel.
 void CDTMCoreImpl::CloseDevice() {
     const CLocation here("CDTMCoreImpl::CloseDevice");
-    const CDeviceWorker::CClosure closure(m_worker);
     GiveBack(here, [&] { m_worker.Finish([this] { StopDeviceWork(); }); });
     GiveBack(here, [&] { m_actuator->preparation.CloseConnection(); });
     GiveBack(here, [&] { m_actuator->provider.Shutdown(); });
@@ -144,14 +150,14 @@ bool CDTMCoreImpl::Callback_ReleaseCommunication() {
         if (release->notice.CanWait())
             Threading::WaitForHandle(release->isOver.Get(), INFINITE);
     }
+    CloseWorker();
     CloseDevice();
     return true;
 }
 
 bool CDTMCoreImpl::Callback_PrepareToRelease() {
     RequireWait("CDTMCoreImpl::Callback_PrepareToRelease");
-    if (!m_closure)
-        m_closure.emplace(m_worker);
+    CloseWorker();
     m_worker.Finish([this] { StopDeviceWork(); });
     return true;
 }

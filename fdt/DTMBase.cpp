@@ -127,10 +127,13 @@ HRESULT CDTMBase::_SetCommunication(IFdtCommunication* communication, VARIANT_BO
                   [&](bool& accepted) {
                       if (communication == nullptr)
                           throw CBaseException(here, ERROR_INVALID_COMMUNICATION_POINTER);
+                      // The frame may use the device as soon as it hears of the state.
                       accepted = LogFailure(here, GetTag(), false, [&] {
                           SetCommunication(ComPtr<IFdtCommunication>(communication));
+                          if (!Callback_SetCommunication())
+                              return false;
                           SetState(DTMState::CommunicationSet);
-                          return Callback_SetCommunication();
+                          return true;
                       });
                       if (!accepted)
                           ForgetCommunication();

@@ -35,6 +35,8 @@ void SimulatedFrame::OnCall(FrameCall& call) {
     }
     m_calls.push_back(record + ")");
     // A handler may call the DTM, which may call the frame again.
+    if (m_everyHandler)
+        m_everyHandler(call);
     if (const auto handler = m_handlers.find(call.method.ToUtf8()); handler != m_handlers.end())
         CFrameContainer::Handler(handler->second)(call);
 }

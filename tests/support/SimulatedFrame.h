@@ -24,6 +24,8 @@ public:
 
     // What the frame does in a method, named as "IFdtContainer::LockDataSet", on its own thread.
     void On(const std::string& method, CFrameContainer::Handler handler);
+    // What it does before that in every one of its methods.
+    void OnEvery(CFrameContainer::Handler handler) { m_everyHandler = std::move(handler); }
     void Refuse(const std::string& method);
     void Fail(const std::string& method);
     void AnswerText(const std::string& method, const _bstr_t& text);
@@ -35,6 +37,7 @@ private:
     void OnCall(FrameCall& call);
 
     std::map<std::string, CFrameContainer::Handler> m_handlers;
+    CFrameContainer::Handler m_everyHandler;
     std::vector<std::string> m_calls;
     ComPtr<ComObject<CFrameContainer>> m_container;
 };
