@@ -24,13 +24,7 @@ protected:
                    _bstr_t())
             .value;
     }
-    bool HasDocument(const _bstr_t& functionId) {
-        return !Ask(*dtm.Query<IDtmDocumentation>(), &IDtmDocumentation::GetDocumentation,
-                    u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' "
-                    u"xmlns:func='x-schema:DTMFunctionsSchema.xml'><FDTFunctionCall func:functionId='" +
-                        functionId + u"'/></FDT>")
-                    .value.empty();
-    }
+    bool HasDocument(const _bstr_t& functionId) { return !Document(functionId).empty(); }
     ComAnswer<bool> Manage(std::int32_t page, std::int32_t kind, const _bstr_t& text = {}) {
         return Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, page, kind, text);
     }

@@ -192,12 +192,7 @@ TEST_F(PagesThreads, WriteTheDocumentThatIsPrintedNext) {
                        u"<UserDocumentation functionId='2'><DocumentationData>&lt;Text/&gt;"
                        u"</DocumentationData></UserDocumentation>")
                     .value);
-    EXPECT_EQ(Ask(*dtm.Query<IDtmDocumentation>(), &IDtmDocumentation::GetDocumentation,
-                  _bstr_t(u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' "
-                          u"xmlns:func='x-schema:DTMFunctionsSchema.xml'>"
-                          u"<FDTFunctionCall func:functionId='2'/></FDT>"))
-                  .value,
-              u"<Text/>");
+    EXPECT_EQ(Document(u"2"), u"<Text/>");
 }
 
 TEST_F(PagesThreads, AreRefusedBeforeTheDeviceIsStarted) {
