@@ -134,7 +134,7 @@ public:
     bool SignalSaveRequest() override;
     void SignalFunctionChanged() override;
     void SignalFunctionFinished(const _bstr_t& invokeId, bool success) override;
-    void SingalApplicationClosed(const _bstr_t& invokeId) override;
+    void SignalApplicationClosed(const _bstr_t& invokeId) override;
     void SignalPreparedToRelease() override;
     void SignalScanResponse(const _bstr_t& invokeId, const _bstr_t& response) override;
     void SignalError(const _bstr_t& text) override;

@@ -56,8 +56,8 @@ void CDTMBaseImpl::SignalFunctionFinished(const _bstr_t& invokeId, bool success)
                 &IDtmEvents::OnInvokedFunctionFinished, invokeId, success);
 }
 
-void CDTMBaseImpl::SingalApplicationClosed(const _bstr_t& invokeId) {
-    NotifyFrame("CDTMBaseImpl::SingalApplicationClosed", u"OnApplicationClosed failed!",
+void CDTMBaseImpl::SignalApplicationClosed(const _bstr_t& invokeId) {
+    NotifyFrame("CDTMBaseImpl::SignalApplicationClosed", u"OnApplicationClosed failed!",
                 &IDtmEvents::OnApplicationClosed, invokeId);
 }
 

@@ -1,7 +1,5 @@
 #include "fdt/Functions.h"
 
-#include <algorithm>
-
 #include "fdt/DTMStateMachine.h"
 #include "fdt/UIManager.h"
 #include "foundation/LanguageSupport.h"
@@ -20,12 +18,7 @@ void CFunctionBase::SetLabel(const _bstr_t& label) {
     m_hasLabel = true;
 }
 
-bool CFunctionBase::IsAvailable(std::int32_t operationPhase) const {
-    if (!m_isEnabled)
-        return false;
-    if (operationPhase != 0 && !m_allowedPhases.empty() &&
-        std::ranges::find(m_allowedPhases, operationPhase) == m_allowedPhases.end())
-        return false;
+bool CFunctionBase::IsAvailable(std::int32_t) const {
     switch (m_availability) {
         case AVAILABLE_WITH_COMMUNICATION:
             return CDTMStateMachine::IsCommunicationSetState(m_status.GetState());
@@ -38,10 +31,6 @@ bool CFunctionBase::IsAvailable(std::int32_t operationPhase) const {
 
 _bstr_t CFunctionBase::GetLabel() const {
     return TranslateIfKey(m_label);
-}
-
-_bstr_t CFunctionBase::GetName() const {
-    return TranslateIfKey(m_name);
 }
 
 bool CFunctionActiveX::IsAvailable(std::int32_t operationPhase) const {

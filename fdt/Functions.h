@@ -1,8 +1,6 @@
 // The functions that the DTM offers in the frame.
 #pragma once
 
-#include <vector>
-
 #include "fdt/IDTMNotification.h"
 #include "fdt/IDTMStatus.h"
 
@@ -51,25 +49,19 @@ public:
 
     std::int32_t GetId() const override { return m_id; }
     bool IsAvailable(std::int32_t operationPhase) const override;
-    bool IsVisible(std::int32_t) const override { return m_isVisible; }
-    bool IsChecked(std::int32_t) const override { return m_isChecked; }
+    bool IsVisible(std::int32_t) const override { return true; }
+    bool IsChecked(std::int32_t) const override { return false; }
     bool HasLabel() const override { return m_hasLabel; }
     _bstr_t GetLabel() const override;
-    bool HasName() const override { return m_hasName; }
-    _bstr_t GetName() const override;
+    bool HasName() const override { return false; }
+    _bstr_t GetName() const override { return {}; }
 
 private:
     std::int32_t m_id;
     IDTMStatus& m_status;
-    std::vector<std::int32_t> m_allowedPhases;  // empty for all
-    bool m_isChecked = false;
-    bool m_isVisible = true;
-    bool m_isEnabled = true;
     FunctionAvailability m_availability = AVAILABLE_ALWAYS;
     bool m_hasLabel = false;
     _bstr_t m_label;
-    bool m_hasName = false;
-    _bstr_t m_name;
 };
 
 // Available only while its control is not open.

@@ -11,7 +11,7 @@ public:
     virtual bool SignalSaveRequest() = 0;
     virtual void SignalFunctionChanged() = 0;
     virtual void SignalFunctionFinished(const _bstr_t& invokeId, bool success) = 0;
-    virtual void SingalApplicationClosed(const _bstr_t& invokeId) = 0;
+    virtual void SignalApplicationClosed(const _bstr_t& invokeId) = 0;
     virtual void SignalPreparedToRelease() = 0;
     virtual void SignalScanResponse(const _bstr_t& invokeId, const _bstr_t& response) = 0;
     virtual void SignalError(const _bstr_t& text) = 0;

@@ -136,7 +136,7 @@ void CUIManager::UnregisterControl(const _bstr_t& controlId) {
 
 void CUIManager::DestroyControl(const RegisteredUserControl& control) {
     Release(control);
-    m_notification.SingalApplicationClosed(control.controlId);
+    m_notification.SignalApplicationClosed(control.controlId);
     GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, CLocation("CUIManager::DestroyControl"),
                     u"ActiveX is released", {});
 }

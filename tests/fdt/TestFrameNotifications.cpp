@@ -17,7 +17,7 @@ TEST_F(FrameNotifications, ReachTheFrame) {
         {[&] { dtm.SignalParameterChanged(); }, "OnParameterChanged", "SYS, "},
         {[&] { dtm.SignalFunctionChanged(); }, "OnFunctionChanged", "SYS"},
         {[&] { dtm.SignalFunctionFinished(u"ID", true); }, "OnInvokedFunctionFinished", "ID, yes"},
-        {[&] { dtm.SingalApplicationClosed(u"ID"); }, "OnApplicationClosed", "ID"},
+        {[&] { dtm.SignalApplicationClosed(u"ID"); }, "OnApplicationClosed", "ID"},
         {[&] { dtm.SignalPreparedToRelease(); }, "OnPreparedToRelease", "SYS"},
         {[&] { dtm.SignalError(u"text"); }, "OnErrorMessage", "SYS, text"},
         {[&] { dtm.SignalOnlineStateChanged(true); }, "OnOnlineStateChanged", "SYS, yes"},

@@ -9,7 +9,7 @@ public:
     bool SignalSaveRequest() override { return true; }
     void SignalFunctionChanged() override {}
     void SignalFunctionFinished(const _bstr_t&, bool) override {}
-    void SingalApplicationClosed(const _bstr_t&) override {}
+    void SignalApplicationClosed(const _bstr_t&) override {}
     void SignalPreparedToRelease() override {}
     void SignalScanResponse(const _bstr_t&, const _bstr_t&) override {}
     void SignalError(const _bstr_t&) override {}
