@@ -21,7 +21,6 @@ public:
     void EnsureSize(std::uint32_t count);
 
     std::uint32_t GetLength() const { return static_cast<std::uint32_t>(m_bytes.size()); }
-    ByteOrder GetByteOrder() const { return m_order; }
     std::span<const std::uint8_t> GetBytes() const { return m_bytes; }
     // The byte order does not take part.
     friend bool operator==(const CBinaryBuffer& a, const CBinaryBuffer& b) { return a.m_bytes == b.m_bytes; }
