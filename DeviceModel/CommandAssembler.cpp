@@ -25,16 +25,21 @@ bool CCommandAssembler::DisassembleResponse(const CCommandIdentifier& identifier
     return m_disassembler->DisassembleData(transaction->responseItems, CConversions::to_byte_array(response));
 }
 
-void CCommandAssembler::InvalidateResponseParameters(const CCommandIdentifier& identifier) {
+bool CCommandAssembler::DisassembleRequest(const CCommandIdentifier& identifier, const _bstr_t& request) {
+    const CTransaction* const transaction = FindTransaction(identifier);
+    return transaction != nullptr &&
+           m_disassembler->DisassembleData(transaction->requestItems, CConversions::to_byte_array(request));
+}
+
+void CCommandAssembler::ForgetOnlineValues(const CCommandIdentifier& identifier) {
     const CTransaction* const transaction = FindTransaction(identifier);
     if (transaction == nullptr)
         return;
-    IVirtualMemory& memory = m_parameters.GetCurrentVirtualMemory();
-    for (const CTransactionItem& item : transaction->responseItems) {
-        CPrimitiveParameter* const parameter = RequireItemParameter(memory, item);
-        if (parameter == nullptr)
-            continue;
-        parameter->SetUpToDate(false);
-        memory.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, parameter->GetId());
+    IVirtualMemory& online = m_parameters.GetVirtualMemory(DATA_SET_ONLINE);
+    for (const auto* const items : {&transaction->requestItems, &transaction->responseItems}) {
+        for (const CTransactionItem& item : *items) {
+            if (CPrimitiveParameter* const parameter = FindItemParameter(online, item))
+                parameter->Forget();
+        }
     }
 }

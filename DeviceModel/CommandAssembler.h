@@ -23,8 +23,10 @@ public:
     _bstr_t AssembleRequest(const CCommandIdentifier& identifier);
     // Into the parameters of the calling thread's data set. False when the response ended early.
     [[nodiscard]] bool DisassembleResponse(const CCommandIdentifier& identifier, const _bstr_t& response);
-    // Marks the parameters of the response as not up to date and tells the user interfaces.
-    void InvalidateResponseParameters(const CCommandIdentifier& identifier);
+    // The same with what was sent.
+    [[nodiscard]] bool DisassembleRequest(const CCommandIdentifier& identifier, const _bstr_t& request);
+    // Those of the parameters that the command carries.
+    void ForgetOnlineValues(const CCommandIdentifier& identifier);
 
 private:
     const CTransaction* FindTransaction(const CCommandIdentifier& identifier) const;

@@ -74,8 +74,6 @@ bool CCommandDataDisassembler::ReadParameter(const CTransactionItem& item, CResp
         return true;
     if (!DisassembleItem(item, *parameter, response))
         return false;
-    if (ICommunicationOptimizer* optimizer = m_service.GetCommunicationOptimizer())
-        optimizer->MarkParameterRead(item.parameterId);
     LogParameter("CCommandDataDisassembler::DisassembleData", *parameter);
     return true;
 }

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "DeviceModel/CommandDataBase.h"
-#include "DeviceModel/ICommunication.h"
 
 // A response while it is read.
 struct CResponseData {
@@ -18,9 +17,7 @@ struct CResponseData {
 
 class CCommandDataDisassembler : public CCommandDataBase {
 public:
-    // The service's optimizer is told of every parameter that a response filled.
-    CCommandDataDisassembler(IParameters& parameters, ICommunication& service)
-        : CCommandDataBase(parameters), m_service(service) {}
+    explicit CCommandDataDisassembler(IParameters& parameters) : CCommandDataBase(parameters) {}
 
     // False when the response ended early: the first item that is not wholly there, and all behind it, keep
     // their values. So does a single value that is longer than its parameter.
@@ -36,6 +33,4 @@ private:
     bool IsAnotherValue(std::span<const CTransactionItem> items, std::size_t size) const;
     bool ReadConstant(CResponseData& response) const;
     bool ReadParameter(const CTransactionItem& item, CResponseData& response);
-
-    ICommunication& m_service;
 };

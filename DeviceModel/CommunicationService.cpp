@@ -90,15 +90,46 @@ thread_local const CUnitReading* CUnitReading::s_innermost = nullptr;
 
 }  // namespace
 
+// An answer counts only for the connection on which it was asked for.
+template <class Body>
+void CCommunicationService::Access(std::uint32_t id, CommandKind kind, Body body) {
+    const IVirtualMemory& online = m_parameters.GetVirtualMemory(DATA_SET_ONLINE);
+    const std::uint32_t connection = online.GetConnection();
+    const CBaseException error = CatchFailure(kind == COMMAND_READ ? "CCommunicationService::ReadParameter"
+                                                                   : "CCommunicationService::WriteParameter",
+                                              body);
+    const bool isRefusedWrite = kind == COMMAND_WRITE && error.GetCode() == ERROR_DEVICE_MODEL;
+    if ((error.IsSet() && !isRefusedWrite) || online.GetConnection() != connection)
+        ForgetOnlineValues(id, kind);
+    if (error.IsSet())
+        ReportTransferError(id, kind, error);
+}
+
+void CCommunicationService::ForgetOnlineValues(std::uint32_t id, CommandKind kind) {
+    if (kind == COMMAND_READ ? m_commandSelector.HasReadCommand(id) : m_commandSelector.HasWriteCommand(id))
+        m_commandAssembler->ForgetOnlineValues(m_commandSelector.GetCommandIdentifierForParameter(id, kind));
+}
+
 void CCommunicationService::ReadParameter(std::uint32_t id) {
-    const CBaseException error = CatchFailure("CCommunicationService::ReadParameter", [&] {
+    Access(id, COMMAND_READ, [&] {
         if (MayRead(id))
             ExecuteReadCommand(GetCommandIdentifierForReading(id));
-        if (m_optimizer != nullptr)
-            m_optimizer->ForgetParameter(id);
     });
-    if (error.IsSet())
-        ReportTransferError(id, true, error);
+}
+
+std::vector<std::uint32_t> CCommunicationService::SelectReads(std::span<const std::uint32_t> ids) {
+    std::vector<std::uint32_t> selected;
+    std::set<std::int32_t> commands;
+    IVirtualMemory& memory = m_parameters.GetCurrentVirtualMemory();
+    for (std::uint32_t id : ids) {
+        const auto* const parameter = dynamic_cast<const CPrimitiveParameter*>(memory.FindParameter(id));
+        if (parameter != nullptr && parameter->GetSource() != nullptr)
+            id = parameter->GetSource()->GetId();
+        if (m_commandSelector.HasReadCommand(id) && MayRead(id) &&
+            commands.insert(GetCommandIdentifierForReading(id).command).second)
+            selected.push_back(id);
+    }
+    return selected;
 }
 
 bool CCommunicationService::MayRead(std::uint32_t id) {
@@ -112,7 +143,7 @@ bool CCommunicationService::MayRead(std::uint32_t id) {
 }
 
 void CCommunicationService::WriteParameter(std::uint32_t id, bool readRelated) {
-    const CBaseException error = CatchFailure("CCommunicationService::WriteParameter", [&] {
+    Access(id, COMMAND_WRITE, [&] {
         IVirtualMemory& memory = m_parameters.GetCurrentVirtualMemory();
         if (m_commandSelector.HasWriteCommand(id) && !memory.ContainsParameter(id)) {
             ExecuteWriteCommand(GetCommandIdentifierForWriting(id));
@@ -127,29 +158,20 @@ void CCommunicationService::WriteParameter(std::uint32_t id, bool readRelated) {
             LogFailure("CCommunicationService::WriteParameter", {},
                        [&] { ReadRelatedParameters(parameter); });
     });
-    if (error.IsSet())
-        ReportTransferError(id, false, error);
 }
 
 void CCommunicationService::ReadRelatedParameters(const CPrimitiveParameter& unitParameter) {
     const CAutoFlag flag(m_isReadingRelated);
-    std::set<std::uint32_t> needed;
-    for (const CPrimitiveParameter* related : unitParameter.GetRelatedParameters()) {
-        const std::uint32_t id = related->GetId();
-        if (related->GetValueState() == VALUE_ENTERED)
-            continue;
-        if (m_optimizer == nullptr) {
-            ReadParameter(id);
-        } else if (m_optimizer->IsReadNeeded(id)) {
-            m_optimizer->MarkParameterRead(id);
-            needed.insert(id);
-        }
-    }
-    for (const std::uint32_t id : needed)
+    std::vector<std::uint32_t> ids;
+    for (const CPrimitiveParameter* related : unitParameter.GetRelatedParameters())
+        ids.push_back(related->GetId());
+    for (const std::uint32_t id : SelectReads(ids))
         ReadParameter(id);
 }
 
-void CCommunicationService::ReportTransferError(std::uint32_t id, bool isRead, const CBaseException& error) {
+void CCommunicationService::ReportTransferError(std::uint32_t id, CommandKind kind,
+                                                const CBaseException& error) {
+    const bool isRead = kind == COMMAND_READ;
     // Only parameters with a value have a label.
     const auto* const parameter =
         dynamic_cast<CPrimitiveParameter*>(m_parameters.GetCurrentVirtualMemory().FindParameter(id));
@@ -161,8 +183,6 @@ void CCommunicationService::ReportTransferError(std::uint32_t id, bool isRead, c
     m_services.GetDeviceModelLogger().Log(
         MODEL_LOG_ERROR, isRead ? u"Error reading parameter" : u"Error writing parameter", message);
     m_notification.SignalError(message);
-    if (m_optimizer != nullptr)
-        m_optimizer->ResetReadParameters();
     throw error;
 }
 
@@ -195,11 +215,8 @@ void CCommunicationService::ReadUnitParameters(const CCommand& command) {
             unitIds.insert(unit->GetId());
     }
     for (const std::uint32_t id : unitIds) {
-        if (CUnitReading::WillRead(id))
-            continue;
-        if (m_optimizer != nullptr && m_optimizer->IsReadNeeded(id))
-            m_optimizer->MarkParameterRead(id);
-        ReadParameter(id);
+        if (!CUnitReading::WillRead(id))
+            ReadParameter(id);
     }
 }
 
@@ -229,9 +246,22 @@ bool CCommunicationService::ExecuteAction(std::uint32_t parameterId, TransferAct
 }
 
 void CCommunicationService::StoreResponse(const CCommandIdentifier& identifier, const _bstr_t& response) {
-    if (!m_commandAssembler->DisassembleResponse(identifier, response))
-        throw CBaseException(CLocation("CCommunicationService::StoreResponse"), ERROR_INVALID_INDEX,
-                             u"Invalid index at CBinaryBuffer::Read");
+    const auto store = [&] {
+        if (!m_commandAssembler->DisassembleResponse(identifier, response))
+            throw CBaseException(CLocation("CCommunicationService::StoreResponse"), ERROR_INVALID_INDEX,
+                                 u"Invalid index at CBinaryBuffer::Read");
+    };
+    store();
+    if (m_parameters.GetCurrentVirtualMemory().IsOnline())
+        return;
+    const CDataSetSelection online(m_parameters, DATA_SET_ONLINE);
+    store();
+}
+
+void CCommunicationService::StoreRequest(const CCommandIdentifier& identifier, const _bstr_t& request) {
+    const CDataSetSelection online(m_parameters, DATA_SET_ONLINE);
+    if (!m_commandAssembler->DisassembleRequest(identifier, request))
+        throw CBaseException(CLocation("CCommunicationService::StoreRequest"), ERROR_INVALID_INDEX);
 }
 
 void CCommunicationService::SetIsCommunicating(bool communicating) noexcept {
@@ -247,8 +277,6 @@ void CCommunicationService::ReportCommunicationError(const CBaseException& error
     m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, u"Error during communication with synchronizer!",
                                           error.Format(u"%s %m %d"));
     m_notification.SignalError(Translate(u"DEVICE_COMMUNICATION_ERROR"));
-    if (m_optimizer != nullptr)
-        m_optimizer->ResetReadParameters();
 }
 
 void CCommunicationService::SignalSyncronizerCommunicationError(const CBaseException& error) {

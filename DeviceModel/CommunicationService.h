@@ -25,12 +25,11 @@ public:
           m_userInterfaces(userInterfaces) {}
 
     void ReadParameter(std::uint32_t id) override;
+    std::vector<std::uint32_t> SelectReads(std::span<const std::uint32_t> ids) override;
     void WriteParameter(std::uint32_t id, bool readRelated) override;
     void HandleCommunicationRequest(const CCommunicationRequest& request) override;
-    ICommunicationOptimizer* GetCommunicationOptimizer() override { return m_optimizer.get(); }
-    void SetCommunicationOptimizer(std::unique_ptr<ICommunicationOptimizer> optimizer) override {
-        m_optimizer = std::move(optimizer);
-    }
+    // The online values that the command for this parameter carries are no longer known to be the device's.
+    void ForgetOnlineValues(std::uint32_t id, CommandKind kind);
 
     CCommandAssembler& GetCommandAssembler() override { return *m_commandAssembler; }
     CCommandSelector& GetCommandSelector() override { return m_commandSelector; }
@@ -57,10 +56,11 @@ protected:
     void ExecutePostWriteActions(const CCommand& command) { ExecuteActions(command, ACTION_POST_WRITE); }
     // Into the parameters of a read command; a response that ends early throws.
     void StoreResponse(const CCommandIdentifier& identifier, const _bstr_t& response);
+    // What the device has accepted.
+    void StoreRequest(const CCommandIdentifier& identifier, const _bstr_t& request);
     // Tells open user interfaces when the state changes.
     void SetIsCommunicating(bool communicating) noexcept;
-    // Tells the log and the frame of a failed access to the bus; the values read so far do not count any
-    // more.
+    // Tells the log and the frame of a failed access to the bus.
     void ReportCommunicationError(const CBaseException& error);
     // The same, and throws it again.
     [[noreturn]] void SignalSyncronizerCommunicationError(const CBaseException& error);
@@ -71,16 +71,17 @@ protected:
     IUINotification& m_userInterfaces;
 
 private:
+    template <class Body>
+    void Access(std::uint32_t id, CommandKind kind, Body body);
     void ExecuteActions(const CCommand& command, TransferAction action);
     bool ExecuteAction(std::uint32_t parameterId, TransferAction action);
     void ReadUnitParameters(const CCommand& command);
     bool MayRead(std::uint32_t id);
     void ReadRelatedParameters(const CPrimitiveParameter& unitParameter);
-    [[noreturn]] void ReportTransferError(std::uint32_t id, bool isRead, const CBaseException& error);
+    [[noreturn]] void ReportTransferError(std::uint32_t id, CommandKind kind, const CBaseException& error);
 
     CCommandSelector m_commandSelector;
     std::unique_ptr<CCommandAssembler> m_commandAssembler;
-    std::unique_ptr<ICommunicationOptimizer> m_optimizer;
     IOperations* m_operations = nullptr;
     std::atomic<bool> m_isCommunicating = false;
     std::atomic<bool> m_isReadingRelated = false;

@@ -234,7 +234,7 @@ void CDocumentationService::DocumentNavigationEntry(UserInterfaceRun& run, const
     if (const XMLNodePtr view = FindView(layout, run.navigation, viewId)) {
         const std::vector<std::uint32_t> ids = CollectViewParameterIds(view);
         if (run.readsDevice && CDTMStateMachine::IsCommunicationSetState(m_interfaces.status->GetState()))
-            run.readsDevice = UploadParametersForOnlinePrinting(ids, run.dataSet);
+            run.readsDevice = UploadParametersForOnlinePrinting(ids);
         for (const std::uint32_t id : ids)
             run.isComplete &= InsertDocumentVariable(run.document, id, run.dataSet);
     } else {
@@ -246,25 +246,12 @@ void CDocumentationService::DocumentNavigationEntry(UserInterfaceRun& run, const
     run.document.PopVariableList();
 }
 
-bool CDocumentationService::UploadParametersForOnlinePrinting(std::vector<std::uint32_t> ids,
-                                                              IVirtualMemory& dataSet) {
+bool CDocumentationService::UploadParametersForOnlinePrinting(std::span<const std::uint32_t> ids) {
     const CDataSetSelection selection(m_parameters, DATA_SET_ONLINE);
-    // Each read command is sent once for all its parameters.
-    if (ICommunicationOptimizer* const optimizer = m_communication.GetCommunicationOptimizer())
-        std::erase_if(ids, [&](std::uint32_t id) {
-            const bool isNeeded = optimizer->IsReadNeeded(id);
-            if (isNeeded)
-                optimizer->MarkParameterRead(id);
-            return !isNeeded;
-        });
-
     const CBaseException error =
         CatchFailure("CDocumentationService::UploadParametersForOnlinePrinting", [&] {
-            for (const std::uint32_t id : ids) {
-                const auto* parameter = dynamic_cast<const CPrimitiveParameter*>(dataSet.FindParameter(id));
-                if (parameter != nullptr && parameter->IsDeviceParameter())
-                    m_communication.ReadParameter(id);
-            }
+            for (const std::uint32_t id : m_communication.SelectReads(ids))
+                m_communication.ReadParameter(id);
         });
     if (!error.IsSet())
         return true;
@@ -281,8 +268,11 @@ bool CDocumentationService::InsertDocumentVariable(CDocumentation& document, std
     const CBaseException error = CatchFailure("CDocumentationService::InsertDocumentVariable", [&] {
         // Value and unit belong together.
         CAutoLock lock(&dataSet.GetLock());
-        document.AddDocumentVariable(Translate(parameter->GetLabel()), GetDisplayText(*parameter));
-        document.AddUnit(parameter->GetUnitText());
+        const bool isKnown = !dataSet.IsOnline() || parameter->IsKnown();
+        document.AddDocumentVariable(Translate(parameter->GetLabel()),
+                                     isKnown ? GetDisplayText(*parameter) : Translate(u"VALUE_NOT_READ"));
+        if (isKnown)
+            document.AddUnit(parameter->GetUnitText());
         InsertRanges(document, *parameter);
     });
     if (error.IsSet())

@@ -69,7 +69,7 @@ private:
     bool DocumentUserInterface(CDocumentation& document, std::int32_t functionId, std::int32_t dataSetId,
                                bool online);
     void DocumentNavigationEntry(UserInterfaceRun& run, const XMLNodePtr& entry);
-    bool UploadParametersForOnlinePrinting(std::vector<std::uint32_t> ids, IVirtualMemory& dataSet);
+    bool UploadParametersForOnlinePrinting(std::span<const std::uint32_t> ids);
     bool InsertDocumentVariable(CDocumentation& document, std::uint32_t parameterId, IVirtualMemory& dataSet);
 
     ICommonServices& m_services;

@@ -35,7 +35,5 @@ bool CEnumParameter::SetFromEngineeringValue(const _bstr_t& text, _bstr_t& error
         return false;
     }
     SetValue(*value);
-    if (GetTypeCode() == TYPE_ENUM8)
-        SetValueState(VALUE_ENTERED);
     return true;
 }

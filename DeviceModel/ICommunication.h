@@ -1,26 +1,12 @@
 // Access to the device by parameter and by command.
 #pragma once
 
-#include <memory>
+#include <span>
 
 #include "DeviceModel/Command.h"
 
 class CCommandAssembler;
 class CCommandSelector;
-
-// Remembers during a run of reads which parameters came in already, so that no command is sent twice. All
-// operations may be called from any thread, and none throws.
-class ICommunicationOptimizer {
-public:
-    virtual ~ICommunicationOptimizer() = default;
-    virtual void ForgetParameter(std::uint32_t id) = 0;
-    virtual void MarkParameterRead(std::uint32_t id) = 0;
-    // False when all parameters of the command that reads this one were read, and when no command reads it.
-    // They all count as read from now on.
-    virtual bool IsReadNeeded(std::uint32_t id) = 0;
-    virtual void ResetReadParameters() = 0;
-    virtual void ForgetCommandOf(std::uint32_t id) = 0;
-};
 
 enum CommunicationRequestKind : std::int32_t { REQUEST_READ = 0, REQUEST_WRITE = 1 };
 
@@ -32,19 +18,20 @@ struct CCommunicationRequest {
     _bstr_t secondText{};
 };
 
-// Works with the data set that the calling thread has selected. Every failure is logged, reported to the
-// frame and thrown.
+// Works with the data set that the calling thread has selected. Whatever the device sends or accepts is the
+// online value as well; after a failure the online value is not known, unless the device has refused to take
+// another one. Every failure is logged, reported to the frame and thrown.
 class ICommunication {
 public:
     virtual ~ICommunication() = default;
     // Does nothing for a parameter that is hidden, not readable or in no command.
     virtual void ReadParameter(std::uint32_t id) = 0;
+    // What must be read to know all of these: one parameter for each read command.
+    virtual std::vector<std::uint32_t> SelectReads(std::span<const std::uint32_t> ids) = 0;
     // A device that refuses the value makes this throw. With the flag, the parameters whose unit this one
     // names are read again.
     virtual void WriteParameter(std::uint32_t id, bool readRelated) = 0;
     virtual void HandleCommunicationRequest(const CCommunicationRequest& request) = 0;
-    virtual ICommunicationOptimizer* GetCommunicationOptimizer() = 0;  // may be none
-    virtual void SetCommunicationOptimizer(std::unique_ptr<ICommunicationOptimizer> optimizer) = 0;
 };
 
 class ICommandBasedCommunication {

@@ -85,8 +85,13 @@ public:
     // Called after a text, the handling or the picture of a parameter changed. Told to user controls only
     // once there is a working copy: before that the data set is still being filled.
     virtual void AttributeChanged(std::uint32_t id) = 0;
-    // The entry for values that come from the device. An edit stays in the working copy.
+    // The entry for values that the device has sent or accepted. An edit stays in the working copy.
     virtual void StoreRawValue(std::uint32_t id, std::span<const std::uint8_t> bytes) = 0;
+
+    // Counts the connections to devices, from 1 on: a value is known as long as its parameter carries the
+    // present number. Whoever ends a connection, or has reason to expect another device, forgets all values.
+    virtual std::uint32_t GetConnection() const = 0;
+    virtual void ForgetValues() = 0;
 
     // These go through the primitive parameters in ascending order of their identifiers.
     virtual std::vector<std::uint32_t> GetDifferingParameters(IVirtualMemory& other) = 0;

@@ -9,14 +9,11 @@
 #include "foundation/LanguageSupport.h"
 
 bool COnlineConsistencyService::CreateConsistentOnlineDataSet() {
+    const std::uint32_t connection = m_dataSet.GetConnection();
     bool completed = false;
     const CBaseException failure = CatchFailure("COnlineConsistencyService::CreateConsistentOnlineDataSet",
                                                 [&] { completed = ReadDataSet(); });
-    if (!completed) {
-        if (ICommunicationOptimizer* const optimizer = m_communication.GetCommunicationOptimizer())
-            optimizer->ResetReadParameters();
-    }
-    m_isConsistent = completed;
+    m_connection = completed ? connection : 0;
     SignalEnd(completed ? u"success" : failure.IsSet() ? u"error" : u"canceled");
     m_isAbortRequested = false;
     return completed;
@@ -29,7 +26,7 @@ bool COnlineConsistencyService::ReadDataSet() {
     const std::vector<std::uint32_t> edited = m_dataSet.GetModifiedParameters();
     const std::vector<std::uint32_t> ids = GetParameterList();
     double count = 0;
-    for (const std::uint32_t id : SelectNeededReads(ids)) {
+    for (const std::uint32_t id : m_communication.SelectReads(ids)) {
         if (m_isAbortRequested)
             return false;
         m_communication.ReadParameter(id);
@@ -44,21 +41,6 @@ bool COnlineConsistencyService::ReadDataSet() {
 std::vector<std::uint32_t> COnlineConsistencyService::GetParameterList() {
     return m_readMode == READ_UPDATED_PARAMETERS ? m_dataSet.GetUpdatedParameters()
                                                  : m_dataSet.GetReadableParameters();
-}
-
-std::vector<std::uint32_t> COnlineConsistencyService::SelectNeededReads(
-    const std::vector<std::uint32_t>& ids) {
-    ICommunicationOptimizer* const optimizer = m_communication.GetCommunicationOptimizer();
-    if (optimizer == nullptr)
-        return ids;
-    std::vector<std::uint32_t> needed;
-    for (const std::uint32_t id : ids) {
-        if (!optimizer->IsReadNeeded(id))
-            continue;
-        optimizer->MarkParameterRead(id);
-        needed.push_back(id);
-    }
-    return needed;
 }
 
 // What was read is applied already, and updaters derive parameters of the DTM alone. A changed device

@@ -25,9 +25,8 @@ public:
 
     // Never throws; user interfaces see its progress and its end.
     bool CreateConsistentOnlineDataSet();
-    bool IsDataSetConsistent() const { return m_isConsistent; }
-    void SetDataSetConsistent() { m_isConsistent = true; }
-    void SetDataSetInconsistent() { m_isConsistent = false; }
+    // Whether that has succeeded on the present connection.
+    bool IsDataSetConsistent() const { return m_connection == m_dataSet.GetConnection(); }
     // From any thread. Ends the run before its next read; without a run, the next one at its start.
     void RequestAbort() { m_isAbortRequested = true; }
     // A request that came after the last run must not end the next one. Only while there is none.
@@ -39,7 +38,6 @@ private:
     // False when it was aborted.
     bool ReadDataSet();
     std::vector<std::uint32_t> GetParameterList();
-    std::vector<std::uint32_t> SelectNeededReads(const std::vector<std::uint32_t>& ids);
     void ApplyDerivedValues(std::span<const std::uint32_t> edited);
     void SignalStart();
     void SignalProgress(const _bstr_t& title, std::int32_t percentage);
@@ -49,7 +47,7 @@ private:
     IVirtualMemory& m_dataSet;
     IDTMNotification& m_notification;
     IUINotification& m_userInterfaces;
-    std::atomic<bool> m_isConsistent = false;
+    std::atomic<std::uint32_t> m_connection = 0;
     std::atomic<bool> m_isAbortRequested = false;
     std::atomic<std::int32_t> m_readMode = READ_UPDATED_PARAMETERS;
 };

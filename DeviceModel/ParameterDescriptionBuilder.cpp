@@ -122,9 +122,9 @@ CParameterState GetParameterState(IVirtualMemory& dataSet, CParameterBase& param
     if (primitive == nullptr)
         return state;
     const std::int32_t handling = primitive->GetHandling();
+    if (isOnline && !primitive->IsKnown())
+        state.isAvailable = false;
     if (primitive->IsVisible()) {
-        if (isOnline && !primitive->IsUpToDate())
-            state.isAvailable = false;
         if (handling == HANDLING_WRITE)
             state.isAvailable = true;
         const auto number = dynamic_cast<CNumericParameter*>(primitive);

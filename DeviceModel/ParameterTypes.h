@@ -6,11 +6,6 @@
 // Identifiers are opaque keys: nothing derives a block or an index from them.
 inline constexpr std::uint32_t PARAMETER_WITHOUT_ADDRESS = 0xFFFFFFFF;  // created inside a method
 
-// Whether the parameter exists in the DTM alone.
-constexpr bool IsDtmOnlyParameter(std::uint32_t id) {
-    return (id & 0xFFFF0000) == 0xCCCC0000;
-}
-
 enum ParameterKind : std::int32_t {
     KIND_PRIMITIVE = 1,
     KIND_COLLECTION = 4,

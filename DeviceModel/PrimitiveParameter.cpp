@@ -35,8 +35,8 @@ void CPrimitiveParameter::SetRawValue(std::span<const std::uint8_t> bytes) {
     const auto received = bytes.first(GetRawSize());
 
     // An unchanged value is news when nobody knew that it is the device's.
-    const bool wasReceived = m_valueState.exchange(VALUE_RECEIVED) == VALUE_RECEIVED;
-    const bool wasKnown = m_isUpToDate.exchange(true) && wasReceived;
+    const std::uint32_t connection = m_memory.GetConnection();
+    const bool wasKnown = m_connection.exchange(connection) == connection;
     if (!std::ranges::equal(received, GetRawValue())) {
         m_wrapper->SetRawData(received);
         if (OnValueReceived())
@@ -44,6 +44,23 @@ void CPrimitiveParameter::SetRawValue(std::span<const std::uint8_t> bytes) {
     } else if (!wasKnown) {
         OnValueReceived();
     }
+}
+
+bool CPrimitiveParameter::IsKnown() const {
+    if (m_source != nullptr)
+        return m_source->IsKnown();
+    return !IsDeviceParameter() || m_connection == m_memory.GetConnection();
+}
+
+void CPrimitiveParameter::Forget() {
+    m_connection = 0;
+    OnForgotten();
+}
+
+void CPrimitiveParameter::OnForgotten() {
+    for (const auto& updater : m_updaters)
+        updater->UpdateOnForget();
+    m_memory.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, GetId());
 }
 
 bool CPrimitiveParameter::Validate(_bstr_t& message) {
@@ -63,7 +80,7 @@ bool CPrimitiveParameter::RunChangeHooks() {
     for (CPrimitiveParameter* related : m_relatedParameters) {
         if (!related->IsDeviceParameter())
             continue;
-        related->SetUpToDate(false);
+        related->Forget();
         hasEffect = true;
     }
     return hasEffect;

@@ -7,12 +7,6 @@
 #include "DeviceModel/UpdaterBase.h"
 #include "DeviceModel/ValueWrapper.h"
 
-enum ValueState : std::int32_t {
-    VALUE_INITIAL = 0,
-    VALUE_ENTERED = 1,  // by the user; not read again together with its unit
-    VALUE_RECEIVED = 4,
-};
-
 class CPrimitiveParameter : public CParameterBase, public IParameterAction {
 public:
     DataType GetTypeCode() const { return m_type; }
@@ -68,10 +62,18 @@ public:
     const std::vector<CPrimitiveParameter*>& GetRelatedParameters() const { return m_relatedParameters; }
     void AddRelatedParameter(CPrimitiveParameter& parameter) { m_relatedParameters.push_back(&parameter); }
 
-    bool IsUpToDate() const { return m_isUpToDate; }
-    void SetUpToDate(bool upToDate) { m_isUpToDate = upToDate; }
-    ValueState GetValueState() const { return m_valueState; }
-    void SetValueState(ValueState state) { m_valueState = state; }
+    // Whether the connected device is known to hold the value: it has sent or accepted it since the data set
+    // last forgot its values. A value that is derived from another is known with that one; others of the DTM
+    // itself always are.
+    bool IsKnown() const;
+    // Whether the user has entered the whole value, so that it can be written without being known.
+    virtual bool IsEntered() const { return !m_wrapper->EqualsWorkingCopy(); }
+    // User controls are told.
+    void Forget();
+    // The data set has forgotten all values, this one among them.
+    void OnForgotten();
+    void SetSource(const CPrimitiveParameter& source) { m_source = &source; }
+    const CPrimitiveParameter* GetSource() const { return m_source; }
     std::uint32_t GetUpdateOrder() const { return m_updateOrder; }
     void SetUpdateOrder(std::uint32_t order) { m_updateOrder = order; }
     std::uint32_t GetWriteDelay() const { return m_writeDelay; }  // milliseconds to wait after a write
@@ -119,8 +121,8 @@ private:
     std::atomic<std::int32_t> m_handling = HANDLING_READ_WRITE;
     std::atomic<bool> m_isVisible = true;
     std::atomic<bool> m_isRefreshing = false;
-    std::atomic<bool> m_isUpToDate = true;
-    std::atomic<ValueState> m_valueState = VALUE_INITIAL;
+    std::atomic<std::uint32_t> m_connection = 0;  // on which the value was received
+    const CPrimitiveParameter* m_source = nullptr;
     bool m_hasOpenBreakoutSetting = false;
     bool m_isMutual = false;
     _bstr_t m_unit;

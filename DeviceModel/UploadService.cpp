@@ -42,9 +42,6 @@ void CUploadService::AfterBreak(TransferResult result) {
     if (result == TRANSFER_CANCELLED)
         ReportProgress(100);
     RestoreDataSetBuffers();
-    // What was read went into the offline data set and is gone: the online one has yet to read it.
-    if (ICommunicationOptimizer* const optimizer = m_environment.communication.GetCommunicationOptimizer())
-        optimizer->ResetReadParameters();
 }
 
 void CUploadService::PublishDataSet(TransferResult result) {

@@ -76,7 +76,6 @@ public:
     void CopyValuesToWorkingCopy();
     // What is entered, to be entered again without notice.
     std::vector<std::uint8_t> GetEdit() const { return ReadBytes(WORKING_COPY); }
-    void RestoreEdit(std::span<const std::uint8_t> bytes) { WriteBytes(bytes); }
 
 protected:
     // A double holds every number of up to 32 bits exactly.

@@ -106,8 +106,9 @@ void CVirtualMemory::StoreRawValue(std::uint32_t id, std::span<const std::uint8_
     NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, id);
     if (!changed)
         return;
-    for (const CPrimitiveParameter* dependent : parameter.GetRelatedParameters())
-        NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, dependent->GetId());
+    // They were read in the former unit.
+    for (CPrimitiveParameter* dependent : parameter.GetRelatedParameters())
+        dependent->Forget();
 }
 
 template <class Accept>
@@ -123,6 +124,14 @@ std::vector<CPrimitiveParameter*> CVirtualMemory::SelectPrimitiveParameters(Acce
 
 std::vector<CPrimitiveParameter*> CVirtualMemory::GetParametersWithUpdaters() const {
     return SelectPrimitiveParameters([](auto& parameter) { return !parameter.GetUpdaters().empty(); });
+}
+
+void CVirtualMemory::ForgetValues() {
+    const std::vector<CPrimitiveParameter*> known = SelectPrimitiveParameters(
+        [](auto& parameter) { return parameter.IsDeviceParameter() && parameter.IsKnown(); });
+    ++m_connection;
+    for (CPrimitiveParameter* parameter : known)
+        parameter->OnForgotten();
 }
 
 namespace {
@@ -266,4 +275,5 @@ void CVirtualMemory::ReplaceBuffers(const CBinaryBuffer& values, const CBinaryBu
     RequireSameLength(workingCopy);
     m_values = values;
     m_workingCopy = workingCopy;
+    ++m_connection;  // no device has sent these
 }

@@ -32,6 +32,9 @@ public:
     void AttributeChanged(std::uint32_t id) override;
     void StoreRawValue(std::uint32_t id, std::span<const std::uint8_t> bytes) override;
 
+    std::uint32_t GetConnection() const override { return m_connection; }
+    void ForgetValues() override;
+
     std::vector<std::uint32_t> GetDifferingParameters(IVirtualMemory& other) override;
     std::vector<std::uint32_t> GetModifiedParameters() override;
     std::vector<std::uint32_t> GetReadableParameters() override;
@@ -79,6 +82,7 @@ private:
     CBinaryBuffer m_values;
     std::optional<CBinaryBuffer> m_workingCopy;
     std::atomic<bool> m_isModified = false;
+    std::atomic<std::uint32_t> m_connection = 1;
     std::map<std::uint32_t, std::unique_ptr<CParameterBase>> m_parameters;
     // Updaters and dependent parameters may still point to a parameter whose identifier was taken over.
     std::vector<std::unique_ptr<CParameterBase>> m_replaced;

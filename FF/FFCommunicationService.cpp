@@ -1,6 +1,5 @@
 #include "FF/FFCommunicationService.h"
 
-#include "DeviceModel/CommunicationOptimizer.h"
 #include "DeviceModel/PrimitiveParameter.h"
 #include "FF/FFCommandData.h"
 #include "fdt/IDTMStatus.h"
@@ -88,9 +87,7 @@ CFFCommunicationService::CFFCommunicationService(ICommonServices& services, IPar
       m_access(access) {
     SetCommandAssembler(
         std::make_unique<CCommandAssembler>(parameters, std::make_unique<CFFCommandDataAssembler>(parameters),
-                                            std::make_unique<CFFCommandDataDisassembler>(parameters, *this)));
-    SetCommunicationOptimizer(std::make_unique<CCommunicationOptimizer>(
-        GetCommandSelector(), GetCommandAssembler(), parameters, this));
+                                            std::make_unique<CFFCommandDataDisassembler>(parameters)));
 }
 
 void CFFCommunicationService::ExecuteReadCommand(const CCommandIdentifier& identifier) {
@@ -116,8 +113,6 @@ void CFFCommunicationService::ExecuteReadCommand(const CCommandIdentifier& ident
         m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, u"Error reading from device.",
                                               FormatObject(u"reading from", object));
         CountFailedRead();
-        if (ICommunicationOptimizer* const optimizer = GetCommunicationOptimizer())
-            optimizer->ResetReadParameters();
         throw CBaseException(here, ERROR_DEVICE_MODEL);
     }
     m_failedReads = 0;
@@ -127,8 +122,10 @@ void CFFCommunicationService::ExecuteReadCommand(const CCommandIdentifier& ident
 void CFFCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& identifier) {
     const CFFCommand& command = RequireCommand(identifier, COMMAND_WRITE);
     ExecutePreWriteActions(command);
+    _bstr_t request;
     Write(identifier, command, command.GetSubindex(),
-          [&] { return GetCommandAssembler().AssembleRequest(identifier); });
+          [&] { return request = GetCommandAssembler().AssembleRequest(identifier); });
+    StoreRequest(identifier, request);
     ExecutePostWriteActions(command);
 }
 

@@ -71,6 +71,17 @@ void CFFValueArrayValueWrapper::SetElement(std::uint16_t element, std::span<cons
     WriteBytes(bytes.first(m_elementSize), element * m_elementSize);
 }
 
+void CFFValueArrayValueWrapper::SetRawData(std::span<const std::uint8_t> bytes, std::uint16_t element) {
+    CAutoLock lock(&m_memory.GetLock());
+    const std::vector<std::uint8_t> former = ReadBytes(VALUE_BUFFER);
+    const std::vector<std::uint8_t> edit = ReadBytes(WORKING_COPY);
+    CValueWrapper::SetRawData(bytes, element);
+    for (std::uint32_t begin = 0; begin < edit.size(); begin += m_elementSize) {
+        if (std::equal(&edit[begin], &edit[begin] + m_elementSize, &former[begin]))
+            WriteBytes(bytes.subspan(begin, m_elementSize), begin);
+    }
+}
+
 std::vector<std::uint8_t> CFFValueArrayValueWrapper::GetElementBytes(BufferKind which,
                                                                      std::uint16_t element) const {
     const std::vector<std::uint8_t> value = ReadBytes(which);
@@ -100,6 +111,11 @@ _bstr_t CFFValueArray::GetElement(std::uint32_t index) const {
     return GetArray().GetElementHex(CheckIndex(index));
 }
 
+bool CFFValueArray::IsElementEntered(std::uint32_t index) const {
+    return CConversions::to_byte_array(GetElement(index)) !=
+           GetArray().GetRawData(static_cast<std::uint16_t>(index));
+}
+
 const _bstr_t& CFFValueArray::GetElementDescription(std::uint32_t index) const {
     return m_descriptions[CheckIndex(index)];
 }
@@ -111,18 +127,20 @@ void CFFValueArray::SetElement(std::uint32_t index, std::span<const std::uint8_t
 }
 
 void CFFValueArray::StoreElement(std::uint32_t index, std::span<const std::uint8_t> element) {
-    CAutoLock lock(&m_memory.GetLock());
     const std::uint32_t size = GetArray().GetSize(CheckIndex(index));
     if (element.size() != size)
         throw std::range_error("Bytes of another element");
-    std::vector<std::uint8_t> value = GetRawValue();
-    std::ranges::copy(element, value.begin() + std::ptrdiff_t{index} * size);
-    GetArray().RestoreValues(value);
+    {
+        CAutoLock lock(&m_memory.GetLock());
+        std::vector<std::uint8_t> value = GetRawValue();
+        std::ranges::copy(element, value.begin() + std::ptrdiff_t{index} * size);
+        GetArray().RestoreValues(value);
+    }
     UpdateElementParameter(index, element);
 }
 
 void CFFValueArray::SetRawValue(std::span<const std::uint8_t> bytes) {
-    GetArray().SetRawData(bytes);
+    CPrimitiveParameter::SetRawValue(bytes);
     const std::uint32_t size = GetArray().GetSize(0);
     for (std::uint32_t i = 0; i < GetElementCount(); ++i)
         UpdateElementParameter(i, bytes.subspan(std::size_t{i} * size, size));
@@ -140,11 +158,7 @@ void CFFValueArray::UpdateElementParameter(std::uint32_t index, std::span<const 
     std::vector<std::uint8_t> value(element.begin(), element.end());
     if (!parameter->KeepsByteOrder())
         std::ranges::reverse(value);
-    parameter->GetValueWrapper().SetRawData(value);
-    parameter->SetUpToDate(true);
-    parameter->SetValueState(VALUE_RECEIVED);
-    parameter->SetTimeStamp(GetCurrentTimeStamp());
-    m_memory.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, id);
+    m_memory.StoreRawValue(id, value);
 }
 
 bool CFFValueArray::SetFromEngineeringValue(const _bstr_t& text, _bstr_t& error) {

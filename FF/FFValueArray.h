@@ -19,6 +19,8 @@ public:
     _bstr_t GetValueAsText() const override;
     _bstr_t GetElementHex(std::uint16_t element) const;
     void SetElement(std::uint16_t element, std::span<const std::uint8_t> bytes);
+    // Edits of single elements stay.
+    void SetRawData(std::span<const std::uint8_t> bytes, std::uint16_t element = WHOLE_VALUE) override;
 
 private:
     std::vector<std::uint8_t> GetElementBytes(BufferKind which, std::uint16_t element) const;
@@ -44,6 +46,8 @@ public:
 
     void SetRawValue(std::span<const std::uint8_t> bytes) override;
     void ApplyDefaultValue() override {}
+    bool IsEntered() const override { return false; }  // only elements
+    bool IsElementEntered(std::uint32_t index) const;
     _bstr_t GetEngineeringValue() override { return GetValueWrapper().GetValueAsText(); }
     // "2;0:0A1B;3:FFFF;" sets two elements. Those in front of one that does not exist stay set.
     bool SetFromEngineeringValue(const _bstr_t& text, _bstr_t& error) override;

@@ -24,15 +24,6 @@ struct CActuator {
           onlineView(model, dtm.GetUIManager()),
           variables(tag, busInformation, access, preparation) {}
 
-    // The next request for a parameter reads it from the device again.
-    void ForgetReadParameters() {
-        ICommunication* const communication = model.GetCommunicationService();
-        if (communication == nullptr)
-            return;
-        if (ICommunicationOptimizer* const optimizer = communication->GetCommunicationOptimizer())
-            optimizer->ResetReadParameters();
-    }
-
     CCommunicationProvider provider;
     CFFH1AccessSynchron access{provider};
     CCffExtractor capabilities;

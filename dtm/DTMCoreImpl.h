@@ -77,7 +77,8 @@ private:
         CStartedActuator& operator=(const CStartedActuator&) = delete;
 
         void Set(std::unique_ptr<CActuator> actuator);
-        CActuator* operator->() const;
+        CActuator* operator->() const { return Require(); }
+        CActuator* Require() const;
 
     private:
         std::atomic<CActuator*> m_actuator = nullptr;
@@ -121,6 +122,7 @@ private:
     bool CanReachDevice(std::int32_t dataSource);
     ReadAnswer RequestRead(std::uint32_t id, std::int32_t dataSource, const _bstr_t& requestKey,
                            QueuePlace place);
+    bool IsReadWaiting(std::uint32_t id);
     bool RequestWrite(std::uint32_t id, std::int32_t dataSource, const _bstr_t& requestKey, QueuePlace place);
     void CancelParameterRequests(EditSessionKind kind, const _bstr_t& requestKey, bool all);
 
@@ -156,8 +158,7 @@ private:
     bool StartEditAction(const CommandRequest& request);
     void ApplyOnlineEdits();
     void ApplyOfflineValue(const _bstr_t& text);
-    template <class Body>
-    void ReportNotApplied(Body body);
+    void ReportNotApplied(const std::function<void()>& body);
 
     // DTMCoreImplWork.cpp: on the worker
     struct Command;
@@ -172,6 +173,7 @@ private:
     void PrepareDevice(const CommandRequest& request);
     void ReadParameter(const CommandRequest& request);
     void WriteParameter(const CommandRequest& request);
+    void WriteArrayElement(const CommandRequest& request);
     void ReadBusInformation(const CommandRequest& request);
     template <void (COnlineView::*handle)(const _bstr_t& text)>
     void AskDevice(const CommandRequest& request);
@@ -179,6 +181,7 @@ private:
     void RunPostEditAction(const CommandRequest& request);
     template <class Action>
     void RunEditAction(const OLECHAR* refusal, Action action);
+    void DropWorkForFormerDevice();  // on every thread
 
     CStringObject m_tag;
     _bstr_t m_moduleFolder;

@@ -15,7 +15,6 @@ bool CDTMCoreImpl::Callback_SetCommunication() {
         m_actuator->provider.SetDispatchMessageOnWait(m_settings.dispatchMessageOnWait);
         m_actuator->provider.Initialize();
         SetDeviceAddress();
-        m_actuator->ForgetReadParameters();
         if (COnlineConsistencyService* const consistency = m_actuator->model.GetOnlineConsistencyService())
             consistency->ClearStaleAbort();
         return m_worker.Start();
@@ -164,10 +163,12 @@ bool CDTMCoreImpl::Callback_PrepareToRelease() {
 
 void CDTMCoreImpl::OnStateChanged(DTMState previous, DTMState current, const _bstr_t& reason) {
     LogFailure("CDTMCoreImpl::OnStateChanged", GetTag(), [&] {
-        if (previous == DTMState::Online) {
+        if (previous == DTMState::Online || previous == DTMState::GoingOffline) {
             // Behind a connection that was lost there may be another valve the next time.
             if (!reason.empty())
                 m_actuator->preparation.ForgetDevice();
+            else
+                m_actuator->model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).ForgetValues();
             return;
         }
         if (previous == DTMState::CommunicationSet && current == DTMState::Configured)

@@ -16,6 +16,7 @@ HRESULT CDTMCoreImpl::_ManageEditSession(std::int32_t dataSource, std::int32_t k
                                          VARIANT_BOOL* result) {
     const CLocation here("CDTMCoreImpl::_ManageEditSession");
     return Answer({.location = here, .failure = E_FAIL}, result, [&](bool& isAccepted) {
+        m_actuator.Require();
         // Until then pages may still close, and what the user wants to keep is stored.
         if (GetState() == DTMState::Zombie)
             Trace("CDTMCoreImpl::_ManageEditSession - shutting down!!!");
@@ -67,8 +68,7 @@ const CDTMCoreImpl::PageRequest& CDTMCoreImpl::FindPageRequest(std::int32_t kind
          &Dtm::AskDevice<&COnlineView::HandleFmsIdentifyRequest>, NotPossible},
         {EDIT_READ_VIEW, ExpectedDevice, End, &Dtm::Queue,
          &Dtm::AskDevice<&COnlineView::HandleReadViewRequest>},
-        {EDIT_WRITE_ARRAY_ELEMENT, ExpectedDevice, End, &Dtm::Queue,
-         &Dtm::AskDevice<&COnlineView::HandleWriteSingleArrayElementRequest>},
+        {EDIT_WRITE_ARRAY_ELEMENT, ExpectedDevice, End, &Dtm::Queue, &Dtm::WriteArrayElement},
     };
     // Other kinds only prepare the device.
     static constexpr PageRequest other = {-1, ExpectedDevice, End, &Dtm::Queue, &Dtm::PrepareDevice};
@@ -113,9 +113,8 @@ bool CDTMCoreImpl::AskAboutOpenEdits(const CommandRequest& request) {
     return true;
 }
 
-// The user must know that the stored data are still the old ones, and why.
-template <class Body>
-void CDTMCoreImpl::ReportNotApplied(Body body) {
+// The user must know that the value is still the old one, and why.
+void CDTMCoreImpl::ReportNotApplied(const std::function<void()>& body) {
     const auto report = [this](const CBaseException& error) {
         if (error.GetCode() == ERROR_DATASET_CANNOT_BE_LOCKED || error.GetCode() == ERROR_NOT_SPECIFIED)
             SignalError(error.GetMessage());
@@ -194,7 +193,6 @@ bool CDTMCoreImpl::ShowNavigationLayout(const CommandRequest& request) {
 bool CDTMCoreImpl::AnnouncePreparation(const CommandRequest& request) {
     if (!IsDeviceDataSource(request.dataSource))
         return false;
-    m_actuator->ForgetReadParameters();
     CommandRequest announced = request;
     announced.announcement = m_actuator->preparation.Announce();
     return Queue(announced);

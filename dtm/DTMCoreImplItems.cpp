@@ -138,8 +138,10 @@ bool CDTMCoreImpl::Callback_SetParameterDocument(CDTMParameterDocumentImpl& docu
             m_isBusInformationBuilt = false;
         }
         const bool isChanged = m_actuator->variables.ApplyParameterDocument(document);
-        if (isOtherDevice)
+        if (isOtherDevice) {
             m_actuator->edits.DiscardEdits(DATA_SET_ONLINE);
+            DropWorkForFormerDevice();
+        }
         return isChanged;
     });
 }

@@ -78,41 +78,16 @@ HRESULT CDTMCoreImpl::_GetUserInterfaceKind(BSTR functionCall, std::int32_t* kin
 
 // ---- Edits ------------------------------------------------------------------------------------------------
 
-namespace {
-
-bool IsUnread(const CPrimitiveParameter& parameter) {
-    return parameter.GetValueState() == VALUE_INITIAL || !parameter.IsUpToDate();
-}
-
-// A value that equals the one in memory is no edit and will not be written. That is right only when the
-// device is known to hold it.
-_bstr_t EnterOnlineValue(IUIService& pages, IVirtualMemory& online, std::uint32_t parameterId,
-                         const _bstr_t& value) {
-    auto* const parameter = dynamic_cast<CPrimitiveParameter*>(online.GetParameter(parameterId));
-    const bool mustDiffer = parameter != nullptr && parameter->IsDeviceParameter() &&
-                            parameter->IsWritable() && IsUnread(*parameter);
-    const _bstr_t refusal = pages.SetEngineeringValue(DATA_SET_ONLINE, parameterId, value);
-    if (!refusal.empty() || !mustDiffer || !parameter->GetValueWrapper().EqualsWorkingCopy())
-        return refusal;
-    parameter->SetValueState(VALUE_INITIAL);
-    return Translate(u"ONLINE_VALUE_NOT_READ");
-}
-
-}  // namespace
-
 HRESULT CDTMCoreImpl::_SetEngineeringValue(std::int32_t dataSource, std::uint32_t parameterId, BSTR value,
                                            BSTR* refusal) {
     const CLocation here("CDTMCoreImpl::_SetEngineeringValue");
     _bstr_t reason;
     const HRESULT answer = Answer({.location = here, .failure = E_FAIL}, [&] {
         const std::int32_t dataSet = MapParameterSet(dataSource);
-        IUIService& pages = RequireService(here, m_actuator->model.GetUIService());
         const _bstr_t text = _bstr_t::FromBSTR(value);
-        if (dataSet == DATA_SET_ONLINE)
-            reason = EnterOnlineValue(pages, m_actuator->model.GetParameters().GetVirtualMemory(dataSet),
-                                      parameterId, text);
-        else
-            reason = pages.SetEngineeringValue(dataSet, parameterId, text);
+        reason = dataSet == DATA_SET_ONLINE ? m_actuator->writer.Enter(parameterId, text)
+                                            : RequireService(here, m_actuator->model.GetUIService())
+                                                  .SetEngineeringValue(dataSet, parameterId, text);
         SendNavigationLayout(dataSource);
     });
     if (refusal != nullptr)
@@ -133,6 +108,17 @@ void CDTMCoreImpl::SendNavigationLayout(std::int32_t dataSource) {
 
 // ---- Single values of the device --------------------------------------------------------------------------
 
+namespace {
+
+// 0 when the device has nothing to read for it.
+std::uint32_t GetDeviceParameter(const CPrimitiveParameter& parameter) {
+    if (parameter.IsDeviceParameter())
+        return parameter.GetId();
+    return parameter.GetSource() != nullptr ? parameter.GetSource()->GetId() : 0;
+}
+
+}  // namespace
+
 HRESULT CDTMCoreImpl::_RequestParameterRead(std::int32_t dataSource, BSTR requestKey,
                                             std::uint32_t parameterId, VARIANT_BOOL atFront,
                                             VARIANT_BOOL* result) {
@@ -140,18 +126,14 @@ HRESULT CDTMCoreImpl::_RequestParameterRead(std::int32_t dataSource, BSTR reques
     return Answer({.location = here, .failure = E_FAIL}, result, [&](bool& isQueued) {
         IVirtualMemory& online = m_actuator->model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
         auto* const parameter = dynamic_cast<CPrimitiveParameter*>(online.GetParameter(parameterId));
-        if (parameter == nullptr || (!parameter->IsDeviceParameter() && !IsDtmOnlyParameter(parameterId)))
+        const std::uint32_t id = parameter != nullptr ? GetDeviceParameter(*parameter) : 0;
+        if (id == 0)
             return;
-        if (GetState() != DTMState::Online) {
-            parameter->SetUpToDate(false);
-            online.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, parameterId);
-            return;
-        }
-        const std::uint32_t id =
-            IsDtmOnlyParameter(parameterId) ? GetDiscreteInput(parameterId) : parameterId;
-        isQueued = id != 0 && RequestRead(id, dataSource, _bstr_t::FromBSTR(requestKey),
-                                          atFront == VARIANT_TRUE ? QueuePlace::Front : QueuePlace::End) ==
-                                  ReadAnswer::Queued;
+        if (GetState() != DTMState::Online)
+            return online.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, parameterId);
+        isQueued =
+            RequestRead(id, dataSource, _bstr_t::FromBSTR(requestKey),
+                        atFront == VARIANT_TRUE ? QueuePlace::Front : QueuePlace::End) == ReadAnswer::Queued;
     });
 }
 
@@ -180,9 +162,7 @@ CDTMCoreImpl::ReadAnswer CDTMCoreImpl::RequestRead(std::uint32_t id, std::int32_
     CCommunicationService& communication = RequireService(here, m_actuator->model.GetCommunicationService());
     if (!CanReachDevice(dataSource) || !communication.GetCommandSelector().HasReadCommand(id))
         return ReadAnswer::Refused;
-    const CDataSetSelection selection(m_actuator->model.GetParameters(), DATA_SET_ONLINE);
-    ICommunicationOptimizer* const optimizer = communication.GetCommunicationOptimizer();
-    if (optimizer != nullptr && !optimizer->IsReadNeeded(id))
+    if (IsReadWaiting(id))
         return ReadAnswer::Waiting;
     if (Queue({.code = CommandCode::EditSession,
                .place = place,
@@ -192,30 +172,36 @@ CDTMCoreImpl::ReadAnswer CDTMCoreImpl::RequestRead(std::uint32_t id, std::int32_
                .requestKey = requestKey,
                .announcement = m_actuator->preparation.Announce()}))
         return ReadAnswer::Queued;
-    // Or it would never be read again.
-    if (optimizer != nullptr)
-        optimizer->ForgetCommandOf(id);
-    communication.GetCommandAssembler().InvalidateResponseParameters(
-        communication.GetCommandIdentifierForReading(id));
+    communication.ForgetOnlineValues(id, COMMAND_READ);
     return ReadAnswer::Refused;
+}
+
+// Also by a request for another parameter of the same object; not when a write comes after it.
+bool CDTMCoreImpl::IsReadWaiting(std::uint32_t id) {
+    CCommunicationService& communication =
+        RequireService("CDTMCoreImpl::IsReadWaiting", m_actuator->model.GetCommunicationService());
+    const CCommandIdentifier command = communication.GetCommandIdentifierForReading(id);
+    bool isWaiting = false;
+    m_worker.ForEachWaiting([&](const CommandRequest& request) {
+        const bool isRead = request.kind == EDIT_READ_PARAMETER;
+        if (request.code != CommandCode::EditSession || (!isRead && request.kind != EDIT_WRITE_PARAMETER))
+            return;
+        const std::uint32_t other = CConversions::to_uint(request.text);
+        if (communication.GetCommandSelector().HasReadCommand(other) &&
+            communication.GetCommandIdentifierForReading(other) == command)
+            isWaiting = isRead;
+    });
+    return isWaiting;
 }
 
 bool CDTMCoreImpl::RequestWrite(std::uint32_t id, std::int32_t dataSource, const _bstr_t& requestKey,
                                 QueuePlace place) {
-    const CLocation here("CDTMCoreImpl::RequestWrite");
-    if (!CanReachDevice(dataSource))
-        return false;
-    const CDataSetSelection selection(m_actuator->model.GetParameters(), DATA_SET_ONLINE);
-    // A read that waits may come before the write; the next one must not count as done.
-    if (ICommunicationOptimizer* const optimizer =
-            RequireService(here, m_actuator->model.GetCommunicationService()).GetCommunicationOptimizer())
-        optimizer->ForgetCommandOf(id);
-    return Queue({.code = CommandCode::EditSession,
-                  .place = place,
-                  .dataSource = dataSource,
-                  .kind = EDIT_WRITE_PARAMETER,
-                  .text = CConversions::to_string(id),
-                  .requestKey = requestKey});
+    return CanReachDevice(dataSource) && Queue({.code = CommandCode::EditSession,
+                                                .place = place,
+                                                .dataSource = dataSource,
+                                                .kind = EDIT_WRITE_PARAMETER,
+                                                .text = CConversions::to_string(id),
+                                                .requestKey = requestKey});
 }
 
 HRESULT CDTMCoreImpl::_CancelParameterReads(BSTR requestKey, VARIANT_BOOL all, VARIANT_BOOL* result) {
@@ -237,7 +223,6 @@ void CDTMCoreImpl::CancelParameterRequests(EditSessionKind kind, const _bstr_t& 
         return request.code == CommandCode::EditSession && request.kind == kind &&
                (all || request.requestKey == requestKey);
     });
-    m_actuator->ForgetReadParameters();
 }
 
 // ---- Device methods ---------------------------------------------------------------------------------------

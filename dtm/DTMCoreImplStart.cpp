@@ -21,7 +21,7 @@ void CDTMCoreImpl::CStartedActuator::Set(std::unique_ptr<CActuator> actuator) {
     delete m_actuator.exchange(actuator.release());
 }
 
-CActuator* CDTMCoreImpl::CStartedActuator::operator->() const {
+CActuator* CDTMCoreImpl::CStartedActuator::Require() const {
     CActuator* const actuator = m_actuator;
     if (actuator == nullptr)
         throw CBaseException(CLocation("CDTMCoreImpl::CStartedActuator"), ERROR_NOT_INITIALIZED);
@@ -97,4 +97,5 @@ void CDTMCoreImpl::RegisterForStateChanges() {
     tracker.RegisterTransition(DTMState::Configured, DTMState::CommunicationSet, *this);
     tracker.RegisterTransition(DTMState::Running, DTMState::Configured, *this);
     tracker.RegisterTransition(DTMState::Online, DTMState::CommunicationSet, *this);
+    tracker.RegisterTransition(DTMState::GoingOffline, DTMState::CommunicationSet, *this);
 }

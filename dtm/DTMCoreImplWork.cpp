@@ -101,7 +101,11 @@ void CDTMCoreImpl::ReadParameter(const CommandRequest& request) {
 }
 
 void CDTMCoreImpl::WriteParameter(const CommandRequest& request) {
-    m_actuator->writer.WriteParameter(CConversions::to_uint(request.text));
+    ReportNotApplied([&] { m_actuator->writer.WriteParameter(CConversions::to_uint(request.text)); });
+}
+
+void CDTMCoreImpl::WriteArrayElement(const CommandRequest& request) {
+    ReportNotApplied([&] { m_actuator->onlineView.HandleWriteSingleArrayElementRequest(request.text); });
 }
 
 void CDTMCoreImpl::ReadBusInformation(const CommandRequest&) {
@@ -133,6 +137,22 @@ void CDTMCoreImpl::RunEditAction(const OLECHAR* refusal, Action action) {
     });
     GetUIManager().NotifyAll(UI_EVENT_EDIT_ACTIONS_DONE, {});
     IsDevicePrepared();  // for the page that follows
+}
+
+// What only shows the device's answers is as good with the next one.
+void CDTMCoreImpl::DropWorkForFormerDevice() {
+    m_worker.Drop([](const CommandRequest& request) {
+        switch (request.code) {
+            case CommandCode::Transfer:
+            case CommandCode::InvokeMethod:
+            case CommandCode::ApplyOnlineEdits:
+                return true;
+            case CommandCode::EditSession:
+                return request.kind == EDIT_WRITE_PARAMETER || request.kind == EDIT_WRITE_ARRAY_ELEMENT;
+            default:
+                return false;
+        }
+    });
 }
 
 void CDTMCoreImpl::ExecuteApplyOnlineEdits(CommandRequest& request) {

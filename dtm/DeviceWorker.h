@@ -32,6 +32,10 @@ public:
     std::size_t Drop(Predicate matches) {
         return m_queue.Flush(matches);
     }
+    template <class Visit>
+    void ForEachWaiting(Visit visit) const {
+        m_queue.ForEachWaiting(visit);
+    }
     std::size_t GetCount() const { return m_queue.GetCount(); }
 
     // The worker takes no requests while one lives.

@@ -2,6 +2,7 @@
 
 #include "DeviceModel/IDeviceModel.h"
 #include "DeviceModel/IIdentificationService.h"
+#include "DeviceModel/IParameters.h"
 #include "DeviceModel/IUIService.h"
 #include "DeviceModel/OnlineConsistencyService.h"
 #include "FF/FFH1AccessSynchron.h"
@@ -40,15 +41,14 @@ COnlinePreparation::Identity COnlinePreparation::GetIdentity() {
     return m_identity;
 }
 
-std::uint32_t COnlinePreparation::GetConnection() {
-    const std::scoped_lock guard(m_lock);
-    return m_connection;
+IVirtualMemory& COnlinePreparation::GetOnlineDataSet() {
+    return m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
 }
 
 void COnlinePreparation::CheckDeviceIdentity() {
     IIdentificationService& identification =
         RequireService("COnlinePreparation::CheckDeviceIdentity", m_model.GetIdentificationService());
-    const std::uint32_t connection = GetConnection();
+    const std::uint32_t connection = GetOnlineDataSet().GetConnection();
     m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_STARTED, {});
     const bool isExpected = identification.IsExpectedDeviceTypeConnected();
     m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_ENDED, isExpected ? u"1" : u"2");
@@ -58,7 +58,7 @@ void COnlinePreparation::CheckDeviceIdentity() {
     {
         const std::scoped_lock guard(m_lock);
         if (!isSilent) {
-            if (connection != m_connection)
+            if (connection != GetOnlineDataSet().GetConnection())  // that was another device
                 return;
             m_identity = isExpected ? Identity::Confirmed : Identity::Mismatch;
         }
@@ -80,13 +80,10 @@ bool COnlinePreparation::MakeDataSetConsistent() {
     COnlineConsistencyService* const consistency = m_model.GetOnlineConsistencyService();
     if (consistency == nullptr || consistency->IsDataSetConsistent())
         return true;
-    const std::uint32_t connection = GetConnection();
-    const bool isDone = consistency->CreateConsistentOnlineDataSet();
+    consistency->CreateConsistentOnlineDataSet();
+    // Not when the connection was another one in the end.
+    const bool isDone = consistency->IsDataSetConsistent();
     const std::scoped_lock guard(m_lock);
-    if (connection != m_connection) {  // these are the values of the device before
-        consistency->SetDataSetInconsistent();
-        return false;
-    }
     if (!isDone)
         m_identity = Identity::Unknown;
     return isDone;
@@ -102,11 +99,9 @@ void COnlinePreparation::CloseConnection() {
 }
 
 void COnlinePreparation::ForgetDevice() {
+    GetOnlineDataSet().ForgetValues();
     const std::scoped_lock guard(m_lock);
-    ++m_connection;
     m_identity = Identity::Unknown;
-    if (COnlineConsistencyService* const consistency = m_model.GetOnlineConsistencyService())
-        consistency->SetDataSetInconsistent();
 }
 
 bool COnlinePreparation::IsPrepared() {

@@ -10,6 +10,7 @@
 
 class CFFH1AccessSynchron;
 class IDeviceModel;
+class IVirtualMemory;
 
 class COnlinePreparation {
 public:
@@ -39,7 +40,7 @@ private:
     enum class Identity { Unknown, Confirmed, Mismatch };
 
     Identity GetIdentity();
-    std::uint32_t GetConnection();
+    IVirtualMemory& GetOnlineDataSet();
     void CheckDeviceIdentity();
     void ReportFailure(const _bstr_t& reason);
     bool MakeDataSetConsistent();
@@ -51,7 +52,6 @@ private:
 
     std::mutex m_lock;
     Identity m_identity = Identity::Unknown;
-    bool m_isSilenceKnown = false;   // to the user
-    std::uint32_t m_connection = 0;  // a check of an earlier one does not count
+    bool m_isSilenceKnown = false;  // to the user
     std::weak_ptr<void> m_announcement;
 };

@@ -4,6 +4,7 @@
 #include "FF/FFValueArray.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
+#include "foundation/LanguageSupport.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 
@@ -83,8 +84,16 @@ void COnlineView::HandleWriteSingleArrayElementRequest(const _bstr_t& text) {
     if (array == nullptr || !array->IsVisible() || !array->IsWritable())
         throw CBaseException(here, ERROR_INVALID_FUNCTION_ARGUMENT, CConversions::to_string(arrayId));
     const _bstr_t element = array->GetElement(index);
-    GetDevice().WriteArrayElement(
-        RequireService(here, m_model.GetCommunicationService()).GetCommandIdentifierForWriting(arrayId),
-        index, element);
+    if (!array->IsKnown() && !array->IsElementEntered(index))
+        throw CBaseException(here, Translate(u"ONLINE_VALUE_NOT_READ"), array->GetName());
+    const auto forget = [&](const CBaseException& error) {
+        if (error.GetCode() != ERROR_DEVICE_MODEL)
+            array->Forget();
+    };
+    WithReport(here, forget, [&] {
+        GetDevice().WriteArrayElement(
+            RequireService(here, m_model.GetCommunicationService()).GetCommandIdentifierForWriting(arrayId),
+            index, element);
+    });
     array->StoreElement(index, CConversions::to_byte_array(element));
 }

@@ -3,19 +3,42 @@
 #include "DeviceModel/CommunicationService.h"
 #include "DeviceModel/IDeviceModel.h"
 #include "DeviceModel/IParameters.h"
+#include "DeviceModel/IUIService.h"
 #include "DeviceModel/PrimitiveParameter.h"
 #include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
+#include "foundation/LanguageSupport.h"
 
 namespace {
 
-// Other parameters belong to the DTM alone: their edits are applied without the device.
-bool IsWrittenToDevice(const CPrimitiveParameter& parameter) {
-    return parameter.IsDeviceParameter() && parameter.IsVisible() && parameter.IsWritable();
+// Also what the DTM derives from the device's values.
+bool IsFromDevice(const CPrimitiveParameter& parameter) {
+    return parameter.IsDeviceParameter() || parameter.GetSource() != nullptr;
 }
 
 }  // namespace
+
+bool COnlineWriter::CanBeWritten(const CPrimitiveParameter& parameter) {
+    return parameter.IsVisible() && parameter.IsWritable() &&
+           RequireService("COnlineWriter::CanBeWritten", m_model.GetCommunicationService())
+               .GetCommandSelector()
+               .HasWriteCommand(parameter.GetId());
+}
+
+_bstr_t COnlineWriter::Enter(std::uint32_t id, const _bstr_t& text) {
+    IUIService& pages = RequireService("COnlineWriter::Enter", m_model.GetUIService());
+    IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
+    auto* const parameter = dynamic_cast<CPrimitiveParameter*>(online.FindParameter(id));
+    if (parameter != nullptr && IsFromDevice(*parameter) && !CanBeWritten(*parameter))
+        return Translate(u"ONLINE_VALUE_READ_ONLY");
+    const _bstr_t refusal = pages.SetEngineeringValue(DATA_SET_ONLINE, id, text);
+    if (!refusal.empty() || parameter == nullptr || parameter->IsKnown())
+        return refusal;
+    // A value that equals the one in memory is no edit and will not be written. That is right only when the
+    // device is known to hold it.
+    return parameter->GetValueWrapper().EqualsWorkingCopy() ? Translate(u"ONLINE_VALUE_NOT_READ") : _bstr_t();
+}
 
 void COnlineWriter::WriteParameter(std::uint32_t id) {
     Write(m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).GetPrimitiveParameter(id), true);
@@ -24,27 +47,35 @@ void COnlineWriter::WriteParameter(std::uint32_t id) {
 
 bool COnlineWriter::WriteModifiedParameters() {
     IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
+    bool areAllWritten = true;
+    const auto write = [&](CPrimitiveParameter& parameter) {
+        const bool isWritten =
+            LogFailure("COnlineWriter::WriteModifiedParameters", m_status.GetTag(), false, [&] {
+                Write(parameter, false);
+                return true;
+            });
+        areAllWritten &= isWritten;
+        return isWritten;
+    };
+
     std::vector<CPrimitiveParameter*> parameters;
     for (const std::uint32_t id : online.GetModifiedParameters()) {
         CPrimitiveParameter& parameter = online.GetPrimitiveParameter(id);
-        if (IsWrittenToDevice(parameter))
+        if (parameter.IsDeviceParameter())
             parameters.push_back(&parameter);
         else
-            Write(parameter, false);
+            write(parameter);
     }
     m_pages.NotifyAll(UI_EVENT_APPLY_PROGRESS,
                       CConversions::to_string(static_cast<std::uint32_t>(parameters.size())));
 
-    bool areAllWritten = true;
     std::uint32_t number = 0;
     for (CPrimitiveParameter* parameter : parameters) {
         ++number;
-        areAllWritten &= LogFailure("COnlineWriter::WriteModifiedParameters", m_status.GetTag(), false, [&] {
-            Write(*parameter, false);
-            m_pages.NotifyAll(UI_EVENT_WRITE_PROGRESS, CConversions::to_string(number));
-            Sleep(parameter->GetWriteDelay());
-            return true;
-        });
+        if (!write(*parameter))
+            continue;
+        m_pages.NotifyAll(UI_EVENT_WRITE_PROGRESS, CConversions::to_string(number));
+        Sleep(parameter->GetWriteDelay());
     }
     return areAllWritten;
 }
@@ -56,19 +87,16 @@ void COnlineWriter::Write(CPrimitiveParameter& parameter, bool readRelated) {
     _bstr_t objection;
     if (!parameter.Validate(objection))
         throw CBaseException(here, objection, parameter.GetName());
-    const std::vector<std::uint8_t> formerBytes = value.CopyWorkingCopyToValues();
-    if (!IsWrittenToDevice(parameter))
+    if (!parameter.IsDeviceParameter()) {
+        value.CopyWorkingCopyToValues();
         return;
-    const auto keepAsEdit = [&](const CBaseException& error) {
-        value.RestoreValues(formerBytes);
-        if (error.GetCode() == ERROR_DEVICE_MODEL)
-            return;
-        // The device may have taken it all the same.
-        parameter.SetUpToDate(false);
-        parameter.GetMemory().NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, parameter.GetId());
-    };
-    WithReport(here, keepAsEdit, [&] { communication.WriteParameter(parameter.GetId(), readRelated); });
-    // The device has confirmed the value: it is as good as read.
-    if (parameter.GetValueState() == VALUE_INITIAL)
-        parameter.SetValueState(VALUE_RECEIVED);
+    }
+    if (!CanBeWritten(parameter))
+        throw CBaseException(here, Translate(u"ONLINE_VALUE_READ_ONLY"), parameter.GetName());
+    if (!parameter.IsKnown() && !parameter.IsEntered())
+        throw CBaseException(here, Translate(u"ONLINE_VALUE_NOT_READ"), parameter.GetName());
+    const std::vector<std::uint8_t> formerBytes = value.CopyWorkingCopyToValues();
+    WithReport(
+        here, [&](const CBaseException&) { value.RestoreValues(formerBytes); },
+        [&] { communication.WriteParameter(parameter.GetId(), readRelated); });
 }

@@ -1,4 +1,4 @@
-// Writes edits of the online data set to the device. On the worker, with the expected device connected.
+// Edits of the online data set, from the page to the device.
 #pragma once
 
 #include "fdt/IDTMStatus.h"
@@ -13,12 +13,19 @@ public:
     COnlineWriter(IDeviceModel& model, IDTMStatus& status, IUINotification& pages)
         : m_model(model), m_status(status), m_pages(pages) {}
 
-    // Throws when the value is no valid one, or when the device refuses it or does not answer.
+    // Empty, or why the value is not taken: the device would never get it.
+    _bstr_t Enter(std::uint32_t id, const _bstr_t& value);
+
+    // The others are for the worker, with the expected device connected.
+
+    // Writes what is entered, or once more the value that the device is known to hold. Throws when there is
+    // neither or when it is not valid, and when the device refuses it or does not answer.
     void WriteParameter(std::uint32_t id);
     // All edits, one after the other; open pages see the progress. False when one failed.
     bool WriteModifiedParameters();
 
 private:
+    bool CanBeWritten(const CPrimitiveParameter& parameter);
     void Write(CPrimitiveParameter& parameter, bool readRelated);
 
     IDeviceModel& m_model;

@@ -1,10 +1,7 @@
 #include "dtm/Transfers.h"
 
-#include "DeviceModel/CommunicationService.h"
 #include "DeviceModel/DownloadService.h"
 #include "DeviceModel/IDeviceModel.h"
-#include "DeviceModel/IParameters.h"
-#include "DeviceModel/PrimitiveParameter.h"
 #include "DeviceModel/UploadService.h"
 #include "fdt/PersistenceManager.h"
 #include "fdt/UIEvents.h"
@@ -21,7 +18,6 @@ struct CTransfers::Direction {
     CTransferService* (*getService)(IDeviceModel& model);
     bool (*prepare)(IDeviceModel& model);
     TransferResult (*perform)(IDeviceModel& model);
-    bool (CPrimitiveParameter::*passes)() const;
     void (IDTMNotification::*signalEnd)(const _bstr_t& invokeId, bool success);
 };
 
@@ -35,7 +31,6 @@ const CTransfers::Direction& CTransfers::Describe(TransferDirection direction) {
         .getService = [](IDeviceModel& model) -> CTransferService* { return model.GetUploadService(); },
         .prepare = [](IDeviceModel& model) { return model.GetUploadService()->PrepareUpload(); },
         .perform = [](IDeviceModel& model) { return model.GetUploadService()->PerformUploadFromDevice(); },
-        .passes = &CPrimitiveParameter::IsReadable,
         .signalEnd = &IDTMNotification::SignalUploadFinished,
     };
     static constexpr Direction download = {
@@ -47,7 +42,6 @@ const CTransfers::Direction& CTransfers::Describe(TransferDirection direction) {
         .getService = [](IDeviceModel& model) -> CTransferService* { return model.GetDownloadService(); },
         .prepare = [](IDeviceModel& model) { return model.GetDownloadService()->PrepareDownload(); },
         .perform = [](IDeviceModel& model) { return model.GetDownloadService()->PerformDownloadToDevice(); },
-        .passes = &CPrimitiveParameter::IsWritable,
         .signalEnd = &IDTMNotification::SignalDownloadFinished,
     };
     return direction == TransferDirection::FromDevice ? upload : download;
@@ -126,31 +120,8 @@ TransferResult CTransfers::Perform(CTransfer& transfer, bool isDataSetLocked) {
     }
     const TransferResult result = direction.perform(m_model);
     const bool isCancelled = transfer.End();
-    if (result == TRANSFER_SUCCEEDED)
-        LogFailure(here, {}, [&] { CopyToOnlineDataSet(direction); });
-    ForgetReadParameters();
     // The end of the connection breaks off a transfer as well; the frame still waits for it then.
     return result == TRANSFER_CANCELLED && !isCancelled ? TRANSFER_FAILED : result;
-}
-
-void CTransfers::CopyToOnlineDataSet(const Direction& direction) {
-    IVirtualMemory& offline = m_model.GetParameters().GetVirtualMemory(DATA_SET_OFFLINE);
-    IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
-    for (const std::uint32_t id : direction.getService(m_model)->GetParameterIds()) {
-        const auto* const parameter = dynamic_cast<const CPrimitiveParameter*>(offline.FindParameter(id));
-        // Others are listed, but have not travelled.
-        if (parameter == nullptr || !parameter->IsVisible() || !(parameter->*direction.passes)())
-            continue;
-        online.StoreRawValue(id, parameter->GetRawValue());
-    }
-}
-
-// Reads also bring parameters that are not listed, and a download may have ended half-way: pages have to read
-// such values anew.
-void CTransfers::ForgetReadParameters() {
-    CCommunicationService* const communication = m_model.GetCommunicationService();
-    if (communication != nullptr && communication->GetCommunicationOptimizer() != nullptr)
-        communication->GetCommunicationOptimizer()->ResetReadParameters();
 }
 
 // Whatever fails, the others hear of the end.

@@ -73,8 +73,6 @@ private:
 
     static const Direction& Describe(TransferDirection direction);
     TransferResult Perform(CTransfer& transfer, bool isDataSetLocked);
-    void CopyToOnlineDataSet(const Direction& direction);
-    void ForgetReadParameters();
     void Report(CTransfer& transfer, TransferResult result);
 
     IDeviceModel& m_model;

@@ -83,6 +83,14 @@ public:
         return dropped.size();
     }
 
+    // In the order in which they will be handled. Posts wait meanwhile.
+    template <class Visit>
+    void ForEachWaiting(Visit visit) const {
+        const std::scoped_lock guard(m_lock);
+        for (const Request& request : m_requests)
+            visit(std::as_const(*request));
+    }
+
     std::size_t GetCount() const {
         const std::scoped_lock guard(m_lock);
         return m_requests.size();

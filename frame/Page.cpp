@@ -131,10 +131,17 @@ void CPage::Discard() {
 }
 
 bool CPage::Read(std::span<const std::uint32_t> parameterIds) {
-    m_control->ForgetEvents();
+    // The DTM takes requests for values only when it has reached the device.
+    if (!Identify())
+        return false;
     for (const std::uint32_t id : parameterIds)
         Ask(*m_parameters, &IParameterAccess::RequestParameterRead, m_dataSource, m_id, id, false);
-    // The DTM works off its requests in their order, so the answer to this one comes after all values.
+    // It works off its requests in their order, so the answer to this one comes after all values.
+    return Identify();
+}
+
+bool CPage::Identify() {
+    m_control->ForgetEvents();
     if (!Request(EDIT_SM_IDENTIFY))
         return false;
     const auto hasEnded = [this] {
@@ -142,6 +149,6 @@ bool CPage::Read(std::span<const std::uint32_t> parameterIds) {
                m_control->HasHeard(UI_EVENT_FF_REQUEST_FAILED) ||
                m_control->HasHeard(UI_EVENT_IDENTITY_CHECK_ENDED, WRONG_DEVICE);
     };
-    Await(hasEnded, u"reading");
+    Await(hasEnded, u"the device");
     return m_control->HasHeard(UI_EVENT_OBJECT_DICTIONARY_OR_SM_IDENTIFY);
 }

@@ -36,6 +36,7 @@ public:
     bool Read(std::span<const std::uint32_t> parameterIds);
 
 private:
+    bool Identify();
     bool Request(std::int32_t kind, const _bstr_t& text = {}) const;
 
     const Kind m_kind;

@@ -7,6 +7,7 @@
 #include "FF/FFViewService.h"
 #include "dtm/DtmSpecific/ParameterIds.h"
 #include "dtm/DtmSpecific/ParameterTable.h"
+#include "dtm/DtmSpecific/Updaters.h"
 
 namespace {
 
@@ -110,6 +111,7 @@ void CActuatorDescription::AddParameters(IVirtualMemory& dataSet, ICommonService
         .CreateImageParameter(NE107_IMAGE, u"PARAMETER_NE107_IMAGE", UNKNOWN_STATUS_PICTURE)
         ->SetIsDeviceParameter(false);
     CreateParameters(GetCustomParameters(), dataSet, services, &operations);
+    LinkDiscreteStates(dataSet);
 }
 
 void CActuatorDescription::AddViews(CFFViewService& views) {

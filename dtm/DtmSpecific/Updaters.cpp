@@ -7,6 +7,7 @@
 #include "DeviceModel/NumericParameter.h"
 #include "dtm/DtmSpecific/ParameterIds.h"
 #include "dtm/DtmSpecific/ParameterTable.h"
+#include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 
 // ---- Discrete inputs --------------------------------------------------------------------------------------
@@ -41,11 +42,6 @@ std::uint8_t GetState(const DiscreteState& state, std::uint8_t inputs) {
 
 }  // namespace
 
-std::uint32_t GetDiscreteInput(std::uint32_t stateId) {
-    const auto state = std::ranges::find(discreteStates, stateId, &DiscreteState::targetId);
-    return state == std::end(discreteStates) ? 0 : state->sourceId;
-}
-
 void CDiscreteInputUpdater::Update() {
     LogFailure("CDiscreteInputUpdater::Update", {}, [&] {
         CAutoLock lock(&m_memory.GetLock());
@@ -54,11 +50,22 @@ void CDiscreteInputUpdater::Update() {
             if (state.sourceId != m_sourceId)
                 continue;
             CPrimitiveParameter& target = m_memory.GetPrimitiveParameter(state.targetId);
-            target.SetUpToDate(true);
             target.GetValueWrapper().SetUInt8(GetState(state, inputs));
             target.GetValueWrapper().CopyWorkingCopyToValues();
         }
     });
+}
+
+void CDiscreteInputUpdater::UpdateOnForget() {
+    for (const DiscreteState& state : discreteStates) {
+        if (state.sourceId == m_sourceId)
+            m_memory.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, state.targetId);
+    }
+}
+
+void LinkDiscreteStates(IVirtualMemory& memory) {
+    for (const DiscreteState& state : discreteStates)
+        memory.GetPrimitiveParameter(state.targetId).SetSource(memory.GetPrimitiveParameter(state.sourceId));
 }
 
 // ---- Device status ----------------------------------------------------------------------------------------
@@ -79,14 +86,15 @@ constexpr StatusCategory statusCategories[] = {
 };
 
 const OLECHAR* GetStatusPicture(IVirtualMemory& memory) {
-    bool isKnown = true;
+    bool areAllKnown = true;
     for (const StatusCategory& category : statusCategories) {
         const auto conditions = dynamic_cast<CPrimitiveParameter*>(memory.GetParameter(category.parameterId));
-        if (conditions != nullptr && conditions->GetValueWrapper().GetUInt32() != 0)
+        const bool isKnown = conditions != nullptr && conditions->IsKnown();
+        if (isKnown && conditions->GetValueWrapper().GetUInt32() != 0)
             return category.pictureKey;
-        isKnown &= conditions != nullptr && conditions->GetValueState() == VALUE_RECEIVED;
+        areAllKnown &= isKnown;
     }
-    return isKnown ? u"NO_ALERTS_IMAGE_PATH" : UNKNOWN_STATUS_PICTURE;
+    return areAllKnown ? u"NO_ALERTS_IMAGE_PATH" : UNKNOWN_STATUS_PICTURE;
 }
 
 }  // namespace

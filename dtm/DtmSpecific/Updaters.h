@@ -14,19 +14,21 @@ public:
         : CUpdaterBase(memory, operations), m_sourceId(sourceId) {}
     // The states count as stored at once: nothing writes them to a device.
     void Update() override;
+    void UpdateOnForget() override;
 
 private:
     const std::uint32_t m_sourceId;
 };
 
-// The parameter of the device that such a state follows from. 0 for others.
-std::uint32_t GetDiscreteInput(std::uint32_t stateId);
+// Names the discrete input of each state, once all parameters exist.
+void LinkDiscreteStates(IVirtualMemory& memory);
 
 // Keeps the picture of the device status on the most severe category that is active.
 class CUpdater_NE_107 : public CUpdaterBase {
 public:
     CUpdater_NE_107(std::uint32_t, IVirtualMemory& memory, IOperations* operations)
         : CUpdaterBase(memory, operations) {}
+    void UpdateOnForget() override { Update(); }
     void Update() override;
 };
 

@@ -158,17 +158,6 @@ TEST_F(Commands, KeepThePasswordOutOfTheLog) {
     EXPECT_EQ(masked, 2);
 }
 
-TEST_F(Commands, MarkTheParametersOfAResponseAsOld) {
-    m_model.userInterfaces.Take();
-    m_assembler.InvalidateResponseParameters({GetObjectIndex(CYCLES_OPEN), 0});
-    std::vector<std::string> notices;
-    for (const std::uint32_t id : {CYCLES_OPEN, CYCLES_CLOSE, CYCLES_STATE}) {
-        EXPECT_FALSE(m_model.Online(id).IsUpToDate());
-        notices.push_back("Online.UICtrl 100 " + std::to_string(id));
-    }
-    EXPECT_EQ(m_model.userInterfaces.Take(), notices);
-}
-
 TEST_F(Commands, AreStoredOncePerNumber) {
     const auto add = [](CCommandStore& store, std::int32_t number, std::uint16_t index) {
         store.AddCommand(std::make_unique<CFFCommand>(number, u"", index, COMMAND_READ), number);

@@ -104,7 +104,6 @@ TEST_F(Communication, ReportsEveryFailureAndKeepsTheValues) {
     m_device.SetBytes(GetObjectIndex(RUNNING_TIME), u"1111");
     for (const auto& each : cases) {
         m_device.SetAnswer(GetObjectIndex(RUNNING_TIME), each.answer);
-        m_device.GetCommunicationOptimizer()->MarkParameterRead(POSITION);
         try {
             m_device.ReadParameter(RUNNING_TIME);
             ADD_FAILURE() << "no failure for " << each.answer;
@@ -113,7 +112,7 @@ TEST_F(Communication, ReportsEveryFailureAndKeepsTheValues) {
         }
         EXPECT_EQ(Text(RUNNING_TIME), "250");
         EXPECT_EQ(m_model.notification.TakeErrors(), Texts{reading});
-        EXPECT_TRUE(m_device.GetCommunicationOptimizer()->IsReadNeeded(POSITION));
+        EXPECT_FALSE(m_model.Online(RUNNING_TIME).IsKnown());
     }
 
     m_device.SetAnswer(GetObjectIndex(RUNNING_TIME), ANSWER_REFUSED);
@@ -144,14 +143,6 @@ TEST_F(Communication, ReadsUnitsBeforeTheirValues) {
 TEST_F(Communication, ReadsValuesAgainWhenTheirUnitWasWritten) {
     m_device.HandleCommunicationRequest({.kind = REQUEST_WRITE, .parameterId = TORQUE_UNIT});
     EXPECT_EQ(m_device.TakeAccesses(), (Texts{"write 20 00", "read 18"}));
-
-    m_device.SetCommunicationOptimizer(nullptr);
-    m_device.WriteParameter(TORQUE_UNIT, true);
-    EXPECT_EQ(m_device.TakeAccesses(), (Texts{"write 20 00", "read 18"}));
-
-    m_model.Online(TORQUE).SetValueState(VALUE_ENTERED);
-    m_device.WriteParameter(TORQUE_UNIT, true);
-    EXPECT_EQ(m_device.TakeAccesses(), Texts{"write 20 00"});
 
     m_device.HandleCommunicationRequest({.kind = 7, .parameterId = TORQUE_UNIT});
     EXPECT_EQ(m_device.TakeAccesses(), Texts{});

@@ -122,7 +122,11 @@ TEST_F(DocumentationService, ReadsAndShowsTheParametersOfTheMenus) {
 
 TEST_F(DocumentationService, GoesOnWithoutTheDeviceAfterAFailure) {
     m_model.device.SetAnswer(GetObjectIndex(PASSWORD), ANSWER_SILENT);
-    EXPECT_NE(Document(ONLINE_FUNCTION, true).find("cycles_open=0 "), std::string::npos);
+    m_model.device.ReadParameter(MODE);
+    m_model.device.TakeAccesses();
+    EXPECT_EQ(Document(ONLINE_FUNCTION, true),
+              "{position{cycles_open{cycles_open=not read mode=mode_2 torque=not read cycles_close=not read} "
+              "position=50 percent 0..100 password=not read alarms=not read}}");
     EXPECT_EQ(m_model.device.TakeAccesses(), (Texts{"read 10", "read 35"}));
     EXPECT_EQ(m_model.notification.TakeErrors().back(),
               "Not all values could be read from the device. The documentation is not up to date.");

@@ -23,7 +23,6 @@ TEST_F(EntryListParameter, EnumerationsTakeOnlyListedNumbers) {
 
         EnterText(parameter, u"2", nullptr);
         EXPECT_EQ(parameter.GetCurrentIndex(), 2u);
-        EXPECT_EQ(parameter.GetValueState(), type == TYPE_ENUM8 ? VALUE_ENTERED : VALUE_INITIAL);
         EnterText(parameter, u"", EMPTY);
         for (const OLECHAR* text : {u"-1", u"1x", u"LABEL", u"4294967296"})
             EnterText(parameter, text, INVALID);

@@ -137,6 +137,8 @@ TEST_F(MenuBuilderTest, WritesTheNavigationWithTheStateOfEachMenu) {
     EXPECT_EQ(builder.BuildNavigationLayout(DATA_SET_ONLINE, controlId),
               u"<UILayoutDescription><NavigationArea/></UILayoutDescription>");
 
+    model.device.ReadParameter(POSITION);
+    model.device.ReadParameter(RUNNING_TIME);
     model.Online(POSITION).GetValueWrapper().SetUInt8(40);
     const _bstr_t layout = builder.GetLayoutDescription(nullptr, controlId, DATA_SET_ONLINE);
     EXPECT_NE(layout.str().find(

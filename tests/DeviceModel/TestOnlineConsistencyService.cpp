@@ -51,7 +51,11 @@ TEST_F(OnlineConsistencyTest, KeepsAnEditThatIsStillToBeWritten) {
 }
 
 TEST_F(OnlineConsistencyTest, AbortAndFailureEndTheRun) {
-    service.SetDataSetConsistent();
+    EXPECT_TRUE(service.CreateConsistentOnlineDataSet());
+    model.online.ForgetValues();
+    EXPECT_FALSE(service.IsDataSetConsistent());
+    model.device.TakeAccesses();
+    TakeNotices();
     service.RequestAbort();
     EXPECT_FALSE(service.CreateConsistentOnlineDataSet());
     EXPECT_FALSE(service.IsDataSetConsistent());

@@ -97,6 +97,10 @@ TEST_F(ParameterDescriptionBuilder, NamesTheTypeOfTheParameter) {
 }
 
 TEST_F(ParameterDescriptionBuilder, ShowsOldOnlineValuesAsNotAvailable) {
+    for (const std::uint32_t id : {POSITION, HIDDEN_VALUE})
+        m_model.online.StoreRawValue(id, std::vector<std::uint8_t>{1});
+    EXPECT_EQ(GetAttribute(POSITION, u"available"), "1");
+    EXPECT_EQ(GetAttribute(HIDDEN_VALUE, u"available"), "1");
     for (const std::uint32_t id : {POSITION, RESET_COMMAND, HIDDEN_VALUE, LOCAL_NOTE}) {
         m_model.Online(id).SetTimeStamp(GetCurrentTimeStamp() - 100);
         m_model.Offline(id).SetTimeStamp(GetCurrentTimeStamp() - 100);
@@ -112,7 +116,7 @@ TEST_F(ParameterDescriptionBuilder, ShowsOldOnlineValuesAsNotAvailable) {
 
     m_builder.SetValueAgeLimit(300);
     EXPECT_EQ(GetAttribute(POSITION, u"available"), "1");
-    m_model.Online(POSITION).SetUpToDate(false);
+    m_model.Online(POSITION).Forget();
     EXPECT_EQ(GetAttribute(POSITION, u"available"), "0");
 }
 

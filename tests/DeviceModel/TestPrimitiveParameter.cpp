@@ -51,20 +51,24 @@ TEST_F(PrimitiveParameter, ReceivedValuesRunUpdatersWhenTheyAreNews) {
     int runs = 0;
     const auto receive = [&](std::uint8_t value) {
         parameter.SetRawValue({&value, 1});
-        EXPECT_TRUE(parameter.IsUpToDate());
-        EXPECT_EQ(parameter.GetValueState(), VALUE_RECEIVED);
+        EXPECT_TRUE(parameter.IsKnown());
     };
+    EXPECT_FALSE(parameter.IsKnown());
     receive(5);
     EXPECT_EQ(TakeNotices(), Notices());
     parameter.AddUpdater(std::make_unique<CountingUpdater>(memory, runs));
     receive(5);
     EXPECT_EQ(runs, 0);
-    parameter.SetUpToDate(false);
-    receive(5);
-    EXPECT_EQ(runs, 1);
-    EXPECT_EQ(TakeNotices(), Notices());
+    for (const int round : {1, 2}) {
+        round == 1 ? parameter.Forget() : memory.ForgetValues();
+        EXPECT_FALSE(parameter.IsKnown());
+        EXPECT_EQ(TakeNotices(), Notices{"Page 100 1"});
+        receive(5);
+        EXPECT_EQ(runs, round);
+        EXPECT_EQ(TakeNotices(), Notices());
+    }
     receive(6);
-    EXPECT_EQ(runs, 2);
+    EXPECT_EQ(runs, 3);
     EXPECT_EQ(TakeNotices(), Notices{"Page 2100 1"});
     EXPECT_THROW(parameter.SetRawValue({}), std::exception);
     EXPECT_EQ(parameter.GetValueWrapper().GetUInt8(), 6);
@@ -79,9 +83,10 @@ TEST_F(PrimitiveParameter, UnitComesFromTheKeyOrAnotherParameter) {
 
     torque.SetUnitParameter(&unit);
     EXPECT_EQ(torque.GetUnitText(), Translate(UNKNOWN_VALUE_KEY));
+    memory.StoreRawValue(1, std::vector<std::uint8_t>{0});
     EnterText(unit, u"1", nullptr);
     EXPECT_EQ(torque.GetUnitText(), Translate(u"NEWTON_METRES"));
-    EXPECT_FALSE(torque.IsUpToDate());
+    EXPECT_FALSE(torque.IsKnown());
 
     torque.SetUnitParameter(&Create(3));
     EXPECT_EQ(torque.GetUnitText(), u"0");

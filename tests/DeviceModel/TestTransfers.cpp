@@ -33,7 +33,7 @@ TEST_F(TransferTest, UploadMakesTheOfflineDataSetEqualToTheDevice) {
         EXPECT_EQ(GetBytes(DATA_SET_OFFLINE, id), model.device.GetBytes(GetObjectIndex(id)))
             << std::hex << id;
     EXPECT_EQ(model.Offline(POSITION).GetEngineeringValue(), u"0");
-    EXPECT_EQ(model.Online(TORQUE).GetValueWrapper().GetFloat(), 0);
+    EXPECT_EQ(model.Online(TORQUE).GetValueWrapper().GetFloat(), 123.5f) << "it is the device's";
     EXPECT_FALSE(model.offline.HasUnappliedChanges());
     EXPECT_EQ(status.GetDataSetState(), DataSetState::AllDataLoaded);
     EXPECT_EQ(publisher.TakeCalls(), (Calls{"dirty", "publish"}));
@@ -219,7 +219,7 @@ TEST_F(TransferThreadsTest, OnlineWritesDuringAnUploadCarryOnlineValues) {
     std::erase_if(received, [](const std::string& access) { return access.starts_with("read"); });
     EXPECT_EQ(received, written);
     EXPECT_EQ(model.Offline(OPERATING_HOURS).GetValueWrapper().GetUInt32(), 0u);
-    EXPECT_EQ(model.Online(RUNNING_TIME).GetValueWrapper().GetUInt32(), 0u);
+    EXPECT_EQ(model.Online(RUNNING_TIME).GetValueWrapper().GetUInt32(), 250u);
     EXPECT_EQ(GetBytes(DATA_SET_OFFLINE, RUNNING_TIME), model.device.GetBytes(GetObjectIndex(RUNNING_TIME)));
 }
 

@@ -18,9 +18,9 @@ protected:
     std::string Text(std::uint32_t id) { return m_model.Online(id).GetEngineeringValue().ToUtf8(); }
 
     TestDeviceModel m_model;
-    CCommandAssembler m_assembler{
-        m_model.parameters, std::make_unique<CFFCommandDataAssembler>(m_model.parameters),
-        std::make_unique<CFFCommandDataDisassembler>(m_model.parameters, m_model.device)};
+    CCommandAssembler m_assembler{m_model.parameters,
+                                  std::make_unique<CFFCommandDataAssembler>(m_model.parameters),
+                                  std::make_unique<CFFCommandDataDisassembler>(m_model.parameters)};
 
 private:
     std::int32_t Add(CommandKind kind, const std::vector<std::uint32_t>& ids) {

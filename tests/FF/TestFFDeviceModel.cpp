@@ -85,7 +85,7 @@ TEST_F(FFDeviceModelThreads, ReadTheDeviceAndItsViews) {
     Start(model);
     EXPECT_EQ(model.GetUploadService()->PerformUploadFromDevice(), TRANSFER_SUCCEEDED);
     EXPECT_EQ(GetValues(DATA_SET_OFFLINE), "258 3");
-    EXPECT_EQ(GetValues(DATA_SET_ONLINE), "0 0");
+    EXPECT_EQ(GetValues(DATA_SET_ONLINE), "258 3");
     model.GetViewService()->ReadViewFromDevice(u"All");
     EXPECT_EQ(GetValues(DATA_SET_ONLINE), "7 128");
     EXPECT_EQ(GetValues(DATA_SET_OFFLINE), "258 3");

@@ -122,7 +122,7 @@ TEST_F(FFParameters, ParametersOfTheElementsFollowTheirArray) {
     Receive(array, {0x12, 0x34, 0x56, 0x78, 0x9A, 0xBC});
     EXPECT_EQ(array.GetEngineeringValue(), u"123456789ABC");
     EXPECT_EQ(first.GetValueWrapper().GetUInt16(), 0x1234);
-    EXPECT_EQ(first.GetValueState(), VALUE_RECEIVED);
+    EXPECT_TRUE(first.IsKnown() && array.IsKnown());
     EXPECT_EQ(TakeNotices(), std::vector<std::string>{"Page 100 11"});
 
     Receive(borrower, {0, 1, 0, 2, 0, 3, 0, 4});
@@ -138,6 +138,8 @@ TEST_F(FFParameters, AnElementThatWasWrittenLeavesTheEditsOfOthers) {
     array.StoreElement(1, std::vector<std::uint8_t>{0x22});
     EXPECT_EQ(array.GetRawValue(), (std::vector<std::uint8_t>{0, 0x22, 0}));
     EXPECT_EQ(array.GetEngineeringValue(), u"112200");
+    Receive(array, {1, 2, 3});
+    EXPECT_EQ(array.GetEngineeringValue(), u"110203");
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ void CompareWithParameters(ActuatorType type, const _bstr_t& capabilitiesFile) {
     ASSERT_TRUE(capabilities.Read(GetModuleDirectory() + u"CFF\\" + capabilitiesFile));
     CCommandSelector selector;
     CCommandAssembler commands(model.parameters, std::make_unique<CCommandDataAssembler>(model.parameters),
-                               std::make_unique<CCommandDataDisassembler>(model.parameters, model.device));
+                               std::make_unique<CCommandDataDisassembler>(model.parameters));
     description.AddCommands(commands, selector, u"VALVE_ACTUATOR", capabilities);
     SimulatedManagement communication;
     CFFViewService views(commands, communication, u"VALVE_ACTUATOR");

@@ -8,6 +8,11 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
+class Objection : public CValidatorBase {
+public:
+    bool Validate(CPrimitiveParameter&, _bstr_t&) override { return false; }
+};
+
 class OnlineWriter : public testing::Test {
 protected:
     void Edit(std::uint32_t id, const _bstr_t& text) {
@@ -45,13 +50,15 @@ TEST_F(OnlineWriter, ARefusedValueStaysAnEdit) {
         ErrorCode code;
         bool isValueKnown;  // without an answer the device may have taken it
     } cases[] = {{ANSWER_REFUSED, ERROR_DEVICE_MODEL, true}, {ANSWER_SILENT, ERROR_TIMEOUT, false}};
+    const std::vector<std::uint8_t> former{50};
+    model.online.StoreRawValue(POSITION, former);
     Edit(POSITION, u"42");
     for (const auto& each : cases) {
         model.device.SetAnswer(GetObjectIndex(POSITION), each.answer);
         EXPECT_ERROR(writer.WriteParameter(POSITION), each.code, u"");
-        EXPECT_EQ(model.Online(POSITION).GetRawValue(), std::vector<std::uint8_t>{0});
+        EXPECT_EQ(model.Online(POSITION).GetRawValue(), former);
         EXPECT_EQ(model.Online(POSITION).GetEngineeringValue(), u"42");
-        EXPECT_EQ(model.Online(POSITION).IsUpToDate(), each.isValueKnown);
+        EXPECT_EQ(model.Online(POSITION).IsKnown(), each.isValueKnown);
         EXPECT_EQ(status.GetDataSetState(), DataSetState::Default);
     }
 }
@@ -62,21 +69,35 @@ TEST_F(OnlineWriter, AWriteIsDoneBeforeOtherValuesAreReadAgain) {
     model.device.SetAnswer(GetObjectIndex(TORQUE), ANSWER_SILENT);
     writer.WriteParameter(TORQUE_UNIT);
     EXPECT_FALSE(IsEdited(TORQUE_UNIT));
-    EXPECT_FALSE(model.Online(TORQUE).IsUpToDate());
+    EXPECT_FALSE(model.Online(TORQUE).IsKnown());
+}
+
+TEST_F(OnlineWriter, OnlyWhatIsEnteredOrKnownIsSent) {
+    EXPECT_ERROR(writer.WriteParameter(POSITION), ERROR_NOT_SPECIFIED, u"POSITION");
+    EXPECT_EQ(model.device.TakeAccesses(), Texts{});
+    model.device.ReadParameter(POSITION);
+    model.device.TakeAccesses();
+    writer.WriteParameter(POSITION);
+    EXPECT_EQ(model.device.TakeAccesses(), Texts{"write 10 32"});
 }
 
 TEST_F(OnlineWriter, WritesAllEditsAndTellsHowFarItIs) {
-    for (const std::uint32_t id : {POSITION, RUNNING_TIME, SLOPE, HIDDEN_VALUE})
+    for (const std::uint32_t id : {POSITION, RUNNING_TIME, OFFSET, SLOPE})
         Edit(id, u"42");
     Edit(LOCAL_NOTE, u"note");
     model.device.SetAnswer(GetObjectIndex(RUNNING_TIME), ANSWER_REFUSED);
+    for (const std::uint32_t id : {LOCAL_NOTE, OFFSET})
+        model.Online(id).SetValidator(std::make_unique<Objection>());
     EXPECT_FALSE(writer.WriteModifiedParameters());
     EXPECT_EQ(model.device.TakeAccesses(), (Texts{"write 10 2A", "write 11 002A", "write 15 002A"}));
-    EXPECT_EQ(TakeProgress(), (Texts{"all 2000 3", "all 2001 1", "all 2001 3"}));
-    EXPECT_EQ(model.online.GetModifiedParameters(), std::vector<std::uint32_t>{RUNNING_TIME});
+    EXPECT_EQ(TakeProgress(), (Texts{"all 2000 4", "all 2001 1", "all 2001 4"}));
+    EXPECT_EQ(model.online.GetModifiedParameters(),
+              (std::vector<std::uint32_t>{RUNNING_TIME, OFFSET, LOCAL_NOTE}));
 
     model.device.SetAnswer(GetObjectIndex(RUNNING_TIME), ANSWER_NORMAL);
+    for (const std::uint32_t id : {LOCAL_NOTE, OFFSET})
+        model.Online(id).SetValidator(nullptr);
     EXPECT_TRUE(writer.WriteModifiedParameters());
     EXPECT_TRUE(writer.WriteModifiedParameters());
-    EXPECT_EQ(TakeProgress(), (Texts{"all 2000 1", "all 2001 1", "all 2000 0"}));
+    EXPECT_EQ(TakeProgress(), (Texts{"all 2000 2", "all 2001 1", "all 2001 2", "all 2000 0"}));
 }

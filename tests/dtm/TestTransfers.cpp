@@ -82,7 +82,7 @@ TEST_F(Transfers, WhatHasPassedIsAlsoTheOnlineValue) {
     EXPECT_EQ(TakeEnd(), (Texts{"all 500 ", "all 502 Success", "download id done"}));
     EXPECT_EQ(model.device.GetBytes(GetObjectIndex(POSITION)), u"2C");
     EXPECT_EQ(model.Online(POSITION).GetRawValue(), Values{44});
-    EXPECT_NE(model.Online(FIRMWARE).GetValueState(), VALUE_RECEIVED) << "the device does not take it";
+    EXPECT_FALSE(model.Online(FIRMWARE).IsKnown()) << "the device does not take it";
 }
 
 TEST_F(Transfers, EverybodyHearsOfAFailure) {

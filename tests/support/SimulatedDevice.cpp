@@ -1,6 +1,5 @@
 #include "tests/support/SimulatedDevice.h"
 
-#include "DeviceModel/CommunicationOptimizer.h"
 #include "foundation/CatchLadder.h"
 
 SimulatedDevice::SimulatedDevice(ICommonServices& services, IParameters& parameters,
@@ -8,9 +7,7 @@ SimulatedDevice::SimulatedDevice(ICommonServices& services, IParameters& paramet
     : CCommunicationService(services, parameters, notification, userInterfaces) {
     SetCommandAssembler(
         std::make_unique<CCommandAssembler>(parameters, std::make_unique<CCommandDataAssembler>(parameters),
-                                            std::make_unique<CCommandDataDisassembler>(parameters, *this)));
-    SetCommunicationOptimizer(std::make_unique<CCommunicationOptimizer>(
-        GetCommandSelector(), GetCommandAssembler(), parameters, this));
+                                            std::make_unique<CCommandDataDisassembler>(parameters)));
 }
 
 void SimulatedDevice::AddObject(std::uint16_t index, const std::vector<std::uint32_t>& parameterIds,
@@ -62,7 +59,9 @@ void SimulatedDevice::ExecuteWriteCommand(const CCommandIdentifier& identifier) 
     const CFFCommand& command = GetFFCommand(identifier);
     ExecutePreWriteActions(command);
     Execute(command, [&] {
-        Write(command, GetCommandAssembler().AssembleRequest(identifier));
+        const _bstr_t request = GetCommandAssembler().AssembleRequest(identifier);
+        Write(command, request);
+        StoreRequest(identifier, request);
         ExecutePostWriteActions(command);
     });
 }

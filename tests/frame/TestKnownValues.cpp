@@ -1,0 +1,217 @@
+// The online page shows a value as the valve's only when this valve has sent or accepted it on this
+// connection.
+#include "dtm/DtmSpecific/ParameterIds.h"
+#include "frame/Page.h"
+#include "tests/support/DtmWithActuator.h"
+#include "tests/support/FaultyStream.h"
+#include "tests/support/StoredBytes.h"
+
+namespace {
+
+constexpr std::uint32_t openingTorque = TB_OPENING_TORQUE_SETTING;
+constexpr std::uint16_t openingTorqueObject = 555;
+constexpr const OLECHAR* notRead = u"The value must be read from the device before it can be set to this";
+
+class KnownValuesThreads : public DtmWithActuator {
+protected:
+    KnownValuesThreads() {
+        frame.On("IDtmEvents::OnDownloadFinished", [this](FrameCall&) { ++downloads; });
+    }
+
+    bool IsKnown(std::uint32_t id = openingTorque) const { return page.Get(id).isKnown; }
+    bool Read(std::uint32_t id = openingTorque) { return page.Read({&id, 1}); }
+    _bstr_t Show() const {
+        const PageField field = page.Get(openingTorque);
+        return field.isKnown ? field.text : _bstr_t(u"-");
+    }
+    std::string TakeWrites() {
+        std::string writes;
+        for (const std::string& request : actuator->TakeRequests()) {
+            if (request.starts_with("write"))
+                writes += request + ";";
+        }
+        return writes;
+    }
+    // What reaches the valve when the page asks for a write.
+    std::string Write(std::uint32_t id) {
+        TakeWrites();
+        EXPECT_TRUE(Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::RequestParameterWrite, 2,
+                        _bstr_t(), id, false)
+                        .value);
+        EXPECT_TRUE(Read(TB_CLOSING_TORQUE_SETTING));
+        return TakeWrites();
+    }
+    void Download() {
+        const int before = downloads;
+        EXPECT_TRUE(Ask(*dtm.Query<IDtmOnlineParameter>(), &IDtmOnlineParameter::DownloadRequest,
+                        _bstr_t(u"id"), _bstr_t())
+                        .value);
+        EXPECT_TRUE(Await([&] { return downloads != before; }));
+    }
+    _bstr_t Document() {
+        return Ask(*dtm.Query<IDtmDocumentation>(), &IDtmDocumentation::GetDocumentation,
+                   u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' "
+                   u"xmlns:func='x-schema:DTMFunctionsSchema.xml'><FDTFunctionCall "
+                   u"func:functionId='3'/></FDT>")
+            .value;
+    }
+
+    int downloads = 0;
+    CPage page{dtm, CPage::Kind::Online};
+};
+
+}  // namespace
+
+TEST_F(KnownValuesThreads, EndWithTheConnection) {
+    const struct {
+        const char* inValve;
+        const OLECHAR* text;
+        const OLECHAR* address;
+    } valves[] = {{"3C", u"60 %", u"20"}, {"28", u"40 %", u"20"}, {"32", u"50 %", u"21"}};
+    for (const auto& valve : valves) {
+        SCOPED_TRACE(valve.inValve);
+        actuator->SetObject("", openingTorqueObject, valve.inValve);
+        actuator->SetNodeAddress(valve.address == std::u16string(u"21") ? 21 : 20);
+        EXPECT_TRUE(SetAddress(valve.address));
+        EXPECT_EQ(Show(), u"-");
+        EXPECT_TRUE(Connect());
+        EXPECT_EQ(Show(), u"-");
+        EXPECT_TRUE(Read());
+        EXPECT_EQ(Show(), valve.text);
+        Disconnect();
+        EXPECT_EQ(Show(), u"-");
+    }
+}
+
+// The address changes, or the connection breaks, while the page is open.
+TEST_F(KnownValuesThreads, AreNotThoseOfTheFormerValve) {
+    EXPECT_TRUE(Connect());
+    for (const bool isBroken : {false, true}) {
+        SCOPED_TRACE(isBroken);
+        actuator->SetObject("", openingTorqueObject, "32");
+        EXPECT_TRUE(Read());
+        EXPECT_EQ(Show(), u"50 %");
+        actuator->SetObject("", openingTorqueObject, "28");
+        if (isBroken) {
+            actuator->BreakConnection();
+        } else {
+            actuator->SetNodeAddress(21);
+            EXPECT_TRUE(SetAddress(u"21"));
+        }
+        EXPECT_TRUE(Await([&] { return Show() == u"-"; }));
+        EXPECT_EQ(page.Enter(openingTorque, u"50"), notRead);
+        EXPECT_TRUE(Read());
+        EXPECT_EQ(page.Enter(openingTorque, u"50"), u"");
+        EXPECT_EQ(Write(openingTorque), "write 555 32;");
+        EXPECT_EQ(Show(), u"50 %");
+    }
+}
+
+TEST_F(KnownValuesThreads, AreNotThoseOfTheProject) {
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Read());
+    Disconnect();
+    const ComPtr<IStream> project = CreateStreamWith("");
+    EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Save(project.Get(), true));
+    const ComPtr<IDtm> opened = Create();
+    EXPECT_EQ(S_OK,
+              opened.Query<IPersistStreamInit>()->Load(CreateStreamWith(ReadWholeStream(project)).Get()));
+    EXPECT_TRUE(Ask(*opened, &IDtm::Environment, _bstr_t(u"OTHER"), frame.GetContainer()).value);
+    EXPECT_TRUE(Configure(opened, u"planningEngineer"));
+    EXPECT_FALSE(CPage(opened, CPage::Kind::Online).Get(openingTorque).isKnown);
+    EXPECT_TRUE(CPage(opened, CPage::Kind::Offline).Get(openingTorque).isKnown);
+    EXPECT_TRUE(Ask(*opened, &IDtm::PrepareToRelease).value);
+}
+
+// What the valve has accepted before the download broke off is there; the rest is as it was.
+TEST_F(KnownValuesThreads, FollowADownloadThatFails) {
+    EXPECT_TRUE(Connect());
+    for (const std::uint32_t id :
+         {TB_OPENING_TORQUE_SETTING, TB_CLOSING_TORQUE_SETTING, TB_CLOSE_TIGHT_TORQUE_SETTING})
+        EXPECT_TRUE(Read(id));
+    const _bstr_t tight = page.Get(TB_CLOSE_TIGHT_TORQUE_SETTING).text;
+    actuator->SetObject("", openingTorqueObject, "4B");
+    actuator->SetAnswer("write 556", ActuatorAnswer::CommunicationError);
+    Download();
+    EXPECT_EQ(Show(), u"40 %") << "the project's";
+    EXPECT_EQ(actuator->GetObject("", openingTorqueObject), "28");
+    EXPECT_FALSE(IsKnown(TB_CLOSING_TORQUE_SETTING)) << "it may have come through";
+    EXPECT_EQ(page.Get(TB_CLOSE_TIGHT_TORQUE_SETTING).text, tight);
+}
+
+TEST_F(KnownValuesThreads, EndWithARefusedRead) {
+    constexpr std::uint32_t torqueCurve = OPENING_TORQUE;
+    constexpr std::uint16_t torqueCurveObject = 569;
+    EXPECT_TRUE(Connect());
+    for (const auto& [id, object] :
+         {std::pair(openingTorque, openingTorqueObject), std::pair(torqueCurve, torqueCurveObject)}) {
+        SCOPED_TRACE(object);
+        for (int round = 0; round < 2; ++round) {
+            for (const bool isRefused : {true, false}) {
+                actuator->SetAnswer(object, isRefused ? ActuatorAnswer::Refused : ActuatorAnswer::Normal);
+                // The page may still hear of the refusal before.
+                EXPECT_TRUE(Await([&] { return Read(id), IsKnown(id) != isRefused; }));
+            }
+        }
+    }
+    actuator->SetAnswer(openingTorqueObject, ActuatorAnswer::Refused);
+    const std::string document = Document().ToUtf8();
+    const std::size_t variable = document.find("Opening torque");
+    ASSERT_NE(variable, std::string::npos);
+    const std::string shown =
+        document.substr(variable, document.find("</DocumentVariable>", variable) - variable);
+    EXPECT_NE(shown.find("not read"), std::string::npos) << shown;
+    EXPECT_EQ(shown.find("Unit"), std::string::npos) << shown;
+}
+
+TEST_F(KnownValuesThreads, NothingIsWrittenThatNobodyEntered) {
+    std::string errors;
+    frame.On("IDtmEvents::OnErrorMessage",
+             [&](FrameCall& call) { errors += call.arguments.back().ToUtf8(); });
+    EXPECT_TRUE(Connect());
+    EXPECT_EQ(Write(openingTorque), "");
+    EXPECT_EQ(Write(PASSWRD), "") << "the entry code";
+    EXPECT_NE(errors.find(_bstr_t(notRead).ToUtf8()), std::string::npos) << errors;
+    EXPECT_TRUE(Read());
+    EXPECT_EQ(Write(openingTorque), "write 555 3C;") << "a known value may be sent again";
+}
+
+TEST_F(KnownValuesThreads, OnlyWhatTheValveTakesCanBeEntered) {
+    EXPECT_TRUE(Connect());
+    const struct {
+        std::uint32_t id;
+        const OLECHAR* value;
+        bool isTaken;
+    } cases[] = {
+        {TB_EXT_GEAR_RATIO, u"7", false},           // gear ratio
+        {TB_TRANSDUCER_DIRECTORY, u"7", false},     // no command writes it
+        {CUSTOM_VALVE_CLOSED, u"1", false},         // follows from a discrete input
+        {NO_LIMIT_CHECKBOX, u"1", true},            // no limit
+        {TB_BREAKOUT_TORQUE_SETTING, u"75", true},  // breakout torque
+    };
+    for (const auto& each : cases) {
+        EXPECT_EQ(page.Enter(each.id, each.value).empty(), each.isTaken) << std::hex << each.id;
+        EXPECT_EQ(page.Get(each.id).isEdited, each.isTaken) << std::hex << each.id;
+        page.Discard();
+    }
+}
+
+// The worker is still busy with the page's read, and waits for the frame, when the address changes.
+TEST_F(KnownValuesThreads, AWaitingWriteDoesNotReachTheNextValve) {
+    EXPECT_TRUE(Connect());
+    const XMLDocumentPtr parameters = GetParameters(dtm);
+    FindAddress(parameters)->setNodeValue(u"21");
+    const ComPtr<IParameterAccess> pages = dtm.Query<IParameterAccess>();
+    Ask(*pages, &IParameterAccess::RequestParameterRead, 2, _bstr_t(),
+        std::uint32_t{TB_CLOSING_TORQUE_SETTING}, false);
+    EXPECT_EQ(page.Enter(openingTorque, u"50"), u"");
+    EXPECT_TRUE(
+        Ask(*pages, &IParameterAccess::RequestParameterWrite, 2, _bstr_t(), openingTorque, false).value);
+    EXPECT_TRUE(
+        Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), parameters->xml())
+            .value);
+    actuator->SetNodeAddress(21);
+    EXPECT_TRUE(Read());
+    EXPECT_EQ(TakeWrites(), "");
+    EXPECT_FALSE(page.Get(openingTorque).isEdited);
+}
