@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "foundation/CatchLadder.h"
-#include "platform/Apartment.h"
 
 CProgressTickerImpl::~CProgressTickerImpl() {
     GiveBack("CProgressTickerImpl::~CProgressTickerImpl", [this] { CProgressTickerImpl::Terminate(); });
@@ -15,7 +14,7 @@ bool CProgressTickerImpl::Initialize(IDTMNotification* sink, std::function<void(
     if (m_state != Uninitialized)
         return true;
     if (CreateEvents())
-        m_thread = Threading::BeginThread(this, &CProgressTickerImpl::ThreadProc);
+        m_thread = Threading::BeginThread("CProgressTickerImpl::ThreadProc", [this] { ThreadProc(); });
     if (!m_thread.IsValid()) {
         CloseEvents();
         return false;
@@ -67,13 +66,11 @@ bool CProgressTickerImpl::Start(const Run& run) {
     if (m_state != Idle)
         return false;
     m_runStop.Reset();  // a stop that came too late for the run before
-    m_idle.Reset();
     m_run = run;
     m_state = run.kind;
-    if (m_start.Set())
-        return true;
-    SetIdle();
-    return false;
+    m_idle.Reset();  // what can fail came before: whoever waits for the end gets it
+    m_start.Set();
+    return true;
 }
 
 void CProgressTickerImpl::SetIdle() {
@@ -108,23 +105,23 @@ void CProgressTickerImpl::Send(std::int32_t percentage) {
     sink.notification->SignalProgress(m_run.title, percentage, sink.show);
 }
 
-DWORD CProgressTickerImpl::ThreadProc() {
-    const ComScope com;
+void CProgressTickerImpl::ThreadProc() {
     const HANDLE events[] = {m_terminate.GetHandle(), m_start.GetHandle()};
     while (WaitForMultipleObjects(events, false, INFINITE) == WAIT_OBJECT_0 + 1) {
         LogFailure(CLocation("CProgressTickerImpl::ThreadProc"), {}, [this] { RunOnce(); });
         SetIdle();
     }
     SetIdle();
-    return 0;
 }
 
 void CProgressTickerImpl::RunOnce() {
-    Send(0);
-    if (m_run.kind == CyclicRun)
-        RunCyclic();
-    else
-        RunTimed();
+    LogFailure("CProgressTickerImpl::RunOnce", {}, [this] {
+        Send(0);
+        if (m_run.kind == CyclicRun)
+            RunCyclic();
+        else
+            RunTimed();
+    });
     // Ends the frame's display.
     GetSink().notification->SignalProgress(m_run.title, 100, false);
 }

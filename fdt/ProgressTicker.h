@@ -54,7 +54,7 @@ private:
     Sink GetSink();
     bool PauseRun(DWORD milliseconds);
     void Send(std::int32_t percentage);
-    DWORD ThreadProc();
+    void ThreadProc();
     void RunOnce();
     void RunCyclic();
     void RunTimed();

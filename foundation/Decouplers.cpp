@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "foundation/CatchLadder.h"
-#include "platform/Apartment.h"
+#include "foundation/Threading.h"
 #include "platform/ComObject.h"
 
 void CMessageDecoupler::Create(IDecoupledMessages* target) {
@@ -21,37 +21,30 @@ bool CMessageDecoupler::ProcessWindowMessage(UINT message, WPARAM wParam, LPARAM
     if (message != WM_DECOUPLED_CLOSE && message != WM_DECOUPLED_REQUEST)
         return false;
     result = 1;
-    if (message == WM_DECOUPLED_CLOSE)
-        SendMessageW(m_window, WM_CLOSE, 0, 0);
-    else if (m_target != nullptr)
-        m_target->OnDecoupledMessage(message, wParam, lParam);
+    // The message comes from the frame's own loop.
+    LogFailure("CMessageDecoupler::ProcessWindowMessage", {}, [&] {
+        if (message == WM_DECOUPLED_CLOSE)
+            SendMessageW(m_window, WM_CLOSE, 0, 0);
+        else if (m_target != nullptr)
+            m_target->OnDecoupledMessage(message, wParam, lParam);
+    });
     return true;
 }
 
 void CMessageDecoupler::OnFinalMessage() {
     const std::unique_ptr<CMessageDecoupler> self(this);
     if (IDecoupledMessages* target = std::exchange(m_target, nullptr))
-        target->AsynchronousReleaseDTM();
+        LogFailure("CMessageDecoupler::OnFinalMessage", {}, [&] { target->AsynchronousReleaseDTM(); });
 }
-
-namespace {
-
-// The call is gone, with all that it holds, before COM is.
-DWORD RunDetached(IDecoupledFunctionObject* call) {
-    const ComScope com;
-    LogFailure(CLocation("", "InvokeDecoupler", __LINE__), {}, [&] {
-        const std::unique_ptr<IDecoupledFunctionObject> owned(call);
-        owned->Execute();
-    });
-    return 0;
-}
-
-}  // namespace
 
 bool CInvokeDecoupler::Invoke(IDecoupledFunctionObject* call) {
     if (call == nullptr)
         return false;
     // The module counts as used until the thread has ended.
-    const auto run = [call, lock = std::make_shared<ModuleLock>()] { return RunDetached(call); };
-    return CloseHandle(CreateThread(run, nullptr));  // a failed start leaves no handle to close
+    const auto run = [call, lock = std::make_shared<ModuleLock>()] {
+        const std::unique_ptr<IDecoupledFunctionObject> owned(call);
+        owned->Execute();
+    };
+    // A failed start leaves no handle to close.
+    return Threading::BeginThread(CLocation("", "InvokeDecoupler", __LINE__), run).Close();
 }

@@ -1,9 +1,12 @@
 #include "foundation/Threading.h"
 
+#include <atomic>
+#include <memory>
 #include <optional>
 
-#include "foundation/Exception.h"
+#include "foundation/CatchLadder.h"
 #include "platform/Apartment.h"
+#include "platform/ThreadSupport.h"
 
 void CAutoLock::Unlock() {
     if (CRITICAL_SECTION* section = std::exchange(m_section, nullptr))
@@ -35,6 +38,34 @@ bool CThreadHandle::Close() {
     if (!IsValid())
         return false;
     return CloseHandle(std::exchange(*this, {}).m_handle);
+}
+
+CThreadHandle BeginThread(const CLocation& here, std::function<void()> body) {
+    struct Start {
+        std::atomic<bool> isMade = false;
+        const HandleOwner decided{CreateEventW(true, false)};
+    };
+    const auto start = std::make_shared<Start>();
+    DWORD id = 0;
+    const HANDLE handle = CreateThread(
+        [here, start, body = std::move(body)]() mutable {
+            LogFailure(here, {}, [&] {
+                const ComScope com;
+                start->isMade = true;
+                SetEvent(start->decided.Get());
+                std::exchange(body, nullptr)();
+            });
+            SetEvent(start->decided.Get());
+            return 0;
+        },
+        &id);
+    if (handle == nullptr)
+        return {};
+    CThreadHandle thread(handle, id);
+    WaitForSingleObject(start->decided.Get(), INFINITE);
+    if (!start->isMade)
+        thread.Close();
+    return thread;
 }
 
 namespace {
@@ -77,8 +108,8 @@ void PumpMessages() {
     while (PeekMessageW(message)) {
         if (message.message == WM_QUIT)
             PumpScope::Remember(message.wParam);
-        else if (!IsInput(message.message))
-            DispatchMessageW(message);
+        else if (!IsInput(message.message))  // the wait goes on whatever comes of it
+            LogFailure("PumpMessages", {}, [&] { DispatchMessageW(message); });
     }
 }
 

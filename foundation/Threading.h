@@ -1,6 +1,7 @@
 // Locks, handles, threads and waits.
 #pragma once
 
+#include "foundation/Exception.h"
 #include "platform/Messages.h"
 #include "platform/Synchronization.h"
 
@@ -57,13 +58,9 @@ private:
     DWORD m_id = 0;
 };
 
-// Runs the member function on a new thread; not valid when no thread could be started.
-template <class T>
-CThreadHandle BeginThread(T* object, DWORD (T::*entry)()) {
-    DWORD id = 0;
-    const HANDLE handle = CreateThread([object, entry] { return (object->*entry)(); }, &id);
-    return {handle, id};
-}
+// Runs the body on a new thread with COM; a failure ends there, in the log. Not valid when there can be no
+// such thread; the body has not begun then. What it holds is gone before COM is.
+CThreadHandle BeginThread(const CLocation& here, std::function<void()> body);
 
 // Delivers the thread's window messages; keyboard and mouse input is thrown away.
 void PumpMessages();

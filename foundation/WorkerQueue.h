@@ -29,12 +29,13 @@ public:
         const std::scoped_lock guard(m_lock);
         if (m_thread != nullptr)
             return;
-        DWORD id = 0;
-        const HANDLE thread =
-            CreateThread([this, handler = std::move(handler)] { return Run(handler); }, &id);
-        if (thread == nullptr)
+        // The owner of the handle comes first: nothing may fail any more once the thread runs.
+        const auto thread = std::make_shared<Thread>();
+        thread->handle =
+            BeginThread("CWorkerQueue::Run", [this, handler = std::move(handler)] { Run(handler); });
+        if (!thread->handle.IsValid())
             throw CTextException(u"CWorkerQueue: Thread creation failed!");
-        m_thread = std::shared_ptr<KernelObject>(thread, &CloseHandle);
+        m_thread = thread;
         m_restsUntil = 0;
     }
 
@@ -43,7 +44,7 @@ public:
     // own thread must not. With `hurry` the request that still runs is urged to end, again and again: the
     // first time it may only just have begun.
     void Stop(const std::function<void()>& hurry = {}) {
-        std::shared_ptr<KernelObject> thread;
+        std::shared_ptr<Thread> thread;
         {
             const std::scoped_lock guard(m_lock);
             if (m_thread == nullptr)
@@ -57,7 +58,7 @@ public:
         do {
             if (hurry)
                 hurry();
-        } while (!WaitForHandle(thread.get(), milliseconds));
+        } while (!WaitForHandle(thread->handle.GetHandle(), milliseconds));
 
         const std::scoped_lock guard(m_lock);
         if (m_thread == thread) {
@@ -128,6 +129,11 @@ public:
     }
 
 private:
+    struct Thread {
+        ~Thread() { handle.Close(); }
+        CThreadHandle handle;
+    };
+
     bool Insert(Request request, bool atFront) {
         {
             const std::scoped_lock guard(m_lock);
@@ -139,11 +145,9 @@ private:
         return true;
     }
 
-    DWORD Run(const Handler& handler) {
-        const ComScope com;
+    void Run(const Handler& handler) {
         while (const Request request = TakeNext())
             LogFailure("CWorkerQueue::Run", {}, [&] { handler(*request); });
-        return 0;
     }
 
     // Null when the thread is to end.
@@ -173,7 +177,7 @@ private:
     const HandleOwner m_changed{CreateEventW(false, false)};
     const HandleOwner m_isPaused{CreateEventW(true, false)};
     std::list<Request> m_requests;
-    std::shared_ptr<KernelObject> m_thread;
+    std::shared_ptr<Thread> m_thread;
     std::uint64_t m_restsUntil = 0;
     bool m_isStopping = false;
     bool m_isPauseWanted = false;

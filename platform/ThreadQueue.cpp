@@ -165,7 +165,11 @@ bool ThreadQueue::Post(Endpoint endpoint, const MSG& message) {
     const std::scoped_lock guard(m_lock);
     if (!m_endpoints.contains(endpoint))
         return false;
-    m_messages.push_back({endpoint, message});
+    try {
+        m_messages.push_back({endpoint, message});
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
     UpdateSignals();
     return true;
 }

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <exception>
 #include <limits>
 #include <unordered_map>
 
@@ -99,7 +100,7 @@ struct ParserDeleter {
 };
 using ParserHandle = std::unique_ptr<XML_ParserStruct, ParserDeleter>;
 
-// Builds the tree while the text is read. The callbacks are called from C, so nothing may be thrown in them.
+// Builds the tree while the text is read. The callbacks are called from C, which an exception cannot pass.
 class XmlTreeBuilder {
 public:
     XmlTreeBuilder(XmlDocumentLock& lock, bool resolveExternals, XMLParseError& error)
@@ -118,16 +119,48 @@ private:
         std::size_t depth;
     };
 
-    static XmlTreeBuilder& Of(void* builder) { return *static_cast<XmlTreeBuilder*>(builder); }
+    // What is read at the moment: the document or an external entity.
+    struct Source {
+        XML_Parser parser = nullptr;
+        _bstr_t path;
+    };
+    class SourceScope {
+    public:
+        SourceScope(Source& current, Source source) : m_current(current), m_other(std::move(source)) {
+            std::swap(m_current, m_other);
+        }
+        ~SourceScope() { std::swap(m_current, m_other); }
+        SourceScope(const SourceScope&) = delete;
+        SourceScope& operator=(const SourceScope&) = delete;
+
+    private:
+        Source& m_current;
+        Source m_other;
+    };
+
+    // What a callback throws stops the parser and is raised again when that has returned.
+    template <class Body>
+    static void Handle(void* pointer, Body&& body) noexcept {
+        auto& builder = *static_cast<XmlTreeBuilder*>(pointer);
+        if (builder.m_exception != nullptr)
+            return;
+        try {
+            body(builder);
+        } catch (...) {
+            builder.m_exception = std::current_exception();
+            XML_StopParser(builder.m_source.parser, XML_FALSE);
+        }
+    }
     void SetHandlers(XML_Parser parser);
     bool Read(XML_Parser parser, const std::string& text, const _bstr_t& path);
     void ReportError(XML_Parser parser, const std::string& text);
     void Fail(const _bstr_t& reason);
-    void BeginElement(const char* name, const char** attributes) noexcept;
-    void EndElement() noexcept;
-    bool ReadEntity(XML_Parser parser, const char* context, const char* systemId) noexcept;
-    void FlushText() noexcept;
-    void Append(DOMNodeType type, const char* name, const char* value) noexcept;
+    void BeginElement(const char* name, const char** attributes);
+    void EndElement();
+    bool ReadEntity(XML_Parser parser, const char* context, const char* systemId);
+    void FlushText();
+    void SetCData(bool isCData);
+    void Append(DOMNodeType type, const char* name, const char* value);
     void AddNamespace(std::string_view prefix, const char* uri);
     XmlNamePtr FindName(NameTable& names, std::string_view written, bool isAttribute);
     const _bstr_t* FindNamespace(std::string_view prefix) const;
@@ -138,11 +171,11 @@ private:
     XmlTree m_top;
     XmlNode* m_parent;
     std::size_t m_depth = 0;
-    XML_Parser m_parser = nullptr;  // the one that reads: the document's or that of an external entity
-    _bstr_t m_path;                 // of the file that it reads
+    Source m_source;
     std::string m_text;
     bool m_isCData = false;
     _bstr_t m_failure;
+    std::exception_ptr m_exception;
     std::vector<Namespace> m_namespaces;
     NameTable m_elementNames;
     NameTable m_attributeNames;
@@ -153,39 +186,41 @@ void XmlTreeBuilder::SetHandlers(XML_Parser parser) {
     XML_SetElementHandler(
         parser,
         [](void* builder, const char* name, const char** attributes) {
-            Of(builder).BeginElement(name, attributes);
+            Handle(builder, [&](XmlTreeBuilder& self) { self.BeginElement(name, attributes); });
         },
-        [](void* builder, const char*) { Of(builder).EndElement(); });
+        [](void* builder, const char*) { Handle(builder, [](XmlTreeBuilder& self) { self.EndElement(); }); });
     XML_SetCharacterDataHandler(parser, [](void* builder, const char* text, int length) {
-        Of(builder).m_text.append(text, static_cast<std::size_t>(length));
+        Handle(builder,
+               [&](XmlTreeBuilder& self) { self.m_text.append(text, static_cast<std::size_t>(length)); });
     });
     XML_SetCdataSectionHandler(
-        parser,
-        [](void* builder) {
-            Of(builder).FlushText();
-            Of(builder).m_isCData = true;
-        },
-        [](void* builder) {
-            Of(builder).FlushText();
-            Of(builder).m_isCData = false;
-        });
-    XML_SetCommentHandler(
-        parser, [](void* builder, const char* text) { Of(builder).Append(NODE_COMMENT, nullptr, text); });
+        parser, [](void* builder) { Handle(builder, [](XmlTreeBuilder& self) { self.SetCData(true); }); },
+        [](void* builder) { Handle(builder, [](XmlTreeBuilder& self) { self.SetCData(false); }); });
+    XML_SetCommentHandler(parser, [](void* builder, const char* text) {
+        Handle(builder, [&](XmlTreeBuilder& self) { self.Append(NODE_COMMENT, nullptr, text); });
+    });
     XML_SetProcessingInstructionHandler(parser, [](void* builder, const char* target, const char* text) {
-        Of(builder).Append(NODE_PROCESSING_INSTRUCTION, target, text);
+        Handle(builder,
+               [&](XmlTreeBuilder& self) { self.Append(NODE_PROCESSING_INSTRUCTION, target, text); });
     });
     XML_SetXmlDeclHandler(parser, [](void* builder, const char* version, const char*, int) {
-        // Those of external entities end there.
-        if (version != nullptr && Of(builder).m_top->FirstChild() == nullptr)
-            Of(builder).Append(NODE_PROCESSING_INSTRUCTION, "xml",
-                               ("version=\"" + std::string(version) + '"').c_str());
+        Handle(builder, [&](XmlTreeBuilder& self) {
+            // Those of external entities end there.
+            if (version != nullptr && self.m_top->FirstChild() == nullptr)
+                self.Append(NODE_PROCESSING_INSTRUCTION, "xml",
+                            ("version=\"" + std::string(version) + '"').c_str());
+        });
     });
-    XML_SetSkippedEntityHandler(
-        parser, [](void* builder, const char*, int) { Of(builder).Fail(u"An entity is not defined."); });
+    XML_SetSkippedEntityHandler(parser, [](void* builder, const char*, int) {
+        Handle(builder, [](XmlTreeBuilder& self) { self.Fail(u"An entity is not defined."); });
+    });
     XML_SetExternalEntityRefHandler(
         parser,
         [](XML_Parser reader, const char* context, const char*, const char* systemId, const char*) -> int {
-            return Of(XML_GetUserData(reader)).ReadEntity(reader, context, systemId);
+            bool isRead = false;
+            Handle(XML_GetUserData(reader),
+                   [&](XmlTreeBuilder& self) { isRead = self.ReadEntity(reader, context, systemId); });
+            return isRead;
         });
     if (m_resolveExternals) {
         XML_SetParamEntityParsing(parser, XML_PARAM_ENTITY_PARSING_UNLESS_STANDALONE);
@@ -202,21 +237,21 @@ XmlTree XmlTreeBuilder::Build(const std::string& text, const _bstr_t& path) {
     SetHandlers(parser.get());
     XML_SetBillionLaughsAttackProtectionMaximumAmplification(parser.get(), maximumExpansion);
     XML_SetBillionLaughsAttackProtectionActivationThreshold(parser.get(), freeExpansion);
-    return Read(parser.get(), text, path) ? std::move(m_top) : nullptr;
+    const bool isRead = Read(parser.get(), text, path);
+    if (m_exception != nullptr)
+        std::rethrow_exception(m_exception);
+    return isRead ? std::move(m_top) : nullptr;
 }
 
 bool XmlTreeBuilder::Read(XML_Parser parser, const std::string& text, const _bstr_t& path) {
-    const XML_Parser outerParser = std::exchange(m_parser, parser);
-    const _bstr_t outerPath = std::exchange(m_path, path);
+    const SourceScope scope(m_source, {parser, path});
     const bool isShort = text.size() <= std::numeric_limits<int>::max();
     if (!isShort)
         m_failure = u"The text is too long.";
     const bool isRead =
         isShort && XML_Parse(parser, text.data(), static_cast<int>(text.size()), 1) == XML_STATUS_OK;
-    if (!isRead && m_error.errorCode == S_OK)
+    if (!isRead && m_exception == nullptr && m_error.errorCode == S_OK)
         ReportError(parser, text);
-    m_parser = outerParser;
-    m_path = outerPath;
     return isRead;
 }
 
@@ -225,7 +260,7 @@ void XmlTreeBuilder::ReportError(XML_Parser parser, const std::string& text) {
     const std::size_t at =
         std::min(text.size(), static_cast<std::size_t>(std::max(0L, XML_GetCurrentByteIndex(parser))));
     m_error.errorCode = MakeResult(errorBase + static_cast<std::uint32_t>(code));
-    m_error.url = m_path;
+    m_error.url = m_source.path;
     m_error.reason = m_failure.empty() ? _bstr_t::FromUtf8(XML_ErrorString(code)) : m_failure;
     m_error.line = static_cast<LONG>(XML_GetCurrentLineNumber(parser));
     m_error.linepos = static_cast<LONG>(XML_GetCurrentColumnNumber(parser)) + 1;
@@ -236,10 +271,10 @@ void XmlTreeBuilder::ReportError(XML_Parser parser, const std::string& text) {
 void XmlTreeBuilder::Fail(const _bstr_t& reason) {
     if (m_failure.empty())
         m_failure = reason;
-    XML_StopParser(m_parser, XML_FALSE);
+    XML_StopParser(m_source.parser, XML_FALSE);
 }
 
-void XmlTreeBuilder::BeginElement(const char* name, const char** attributes) noexcept {
+void XmlTreeBuilder::BeginElement(const char* name, const char** attributes) {
     FlushText();
     if (++m_depth > maximumDepth)
         return Fail(u"Elements are nested too deep.");
@@ -250,7 +285,7 @@ void XmlTreeBuilder::BeginElement(const char* name, const char** attributes) noe
         if (written.starts_with("xmlns:"))
             AddNamespace(written.substr(6), attribute[1]);
     }
-    const auto line = static_cast<LONG>(XML_GetCurrentLineNumber(m_parser));
+    const auto line = static_cast<LONG>(XML_GetCurrentLineNumber(m_source.parser));
     XmlNamePtr elementName = FindName(m_elementNames, name, false);
     if (elementName == nullptr)
         return;
@@ -267,7 +302,7 @@ void XmlTreeBuilder::BeginElement(const char* name, const char** attributes) noe
     }
 }
 
-void XmlTreeBuilder::EndElement() noexcept {
+void XmlTreeBuilder::EndElement() {
     // A stopped parser still ends an empty element.
     if (!m_failure.empty())
         return;
@@ -278,7 +313,12 @@ void XmlTreeBuilder::EndElement() noexcept {
     m_parent = m_parent->Parent();
 }
 
-void XmlTreeBuilder::FlushText() noexcept {
+void XmlTreeBuilder::SetCData(bool isCData) {
+    FlushText();
+    m_isCData = isCData;
+}
+
+void XmlTreeBuilder::FlushText() {
     const bool isWhitespace = m_text.find_first_not_of(" \t\r\n") == m_text.npos;
     if (m_isCData || !isWhitespace)
         m_parent->Link(*new XmlNode(m_lock, m_isCData ? NODE_CDATA_SECTION : NODE_TEXT, nullptr,
@@ -287,7 +327,7 @@ void XmlTreeBuilder::FlushText() noexcept {
     m_text.clear();
 }
 
-void XmlTreeBuilder::Append(DOMNodeType type, const char* name, const char* value) noexcept {
+void XmlTreeBuilder::Append(DOMNodeType type, const char* name, const char* value) {
     FlushText();
     XmlNamePtr nodeName;
     if (name != nullptr)
@@ -347,8 +387,9 @@ _bstr_t EntityPath(const _bstr_t& referrer, std::string_view systemId) {
     return _bstr_t::FromUtf8(folder.substr(0, folder.find_last_of("/\\") + 1) + std::string(systemId));
 }
 
-bool XmlTreeBuilder::ReadEntity(XML_Parser parser, const char* context, const char* systemId) noexcept {
-    const _bstr_t path = m_resolveExternals && systemId != nullptr ? EntityPath(m_path, systemId) : _bstr_t();
+bool XmlTreeBuilder::ReadEntity(XML_Parser parser, const char* context, const char* systemId) {
+    const _bstr_t path =
+        m_resolveExternals && systemId != nullptr ? EntityPath(m_source.path, systemId) : _bstr_t();
     XmlSource source;
     if (path.empty() || !ReadXmlFile(path, source, m_error)) {
         m_failure = u"An external entity cannot be read.";
