@@ -21,25 +21,39 @@ XMLNodePtr GetDeviceTypeList(const XMLNodePtr& information) {
 }  // namespace
 
 bool CBrandingManager::Initialize(const _bstr_t& fileName) {
-    LogFailure("CBrandingManager::Initialize", {}, [&] {
-        const XMLDocumentPtr document =
-            GetXMLLoader().LoadFromFile(MakeAbsolutePath(fileName), false, g_nullNamespaceManager);
-        if (CXMLUtilities::HasNode(document, u"/DTMBrandingData"))
-            m_document = document;
-    });
+    const std::scoped_lock guard(m_lock);
+    m_fileName = fileName;
+    ReadFile();
     return static_cast<bool>(m_document);
 }
 
+XMLDocumentPtr CBrandingManager::GetDocument() const {
+    const std::scoped_lock guard(m_lock);
+    if (!m_document && !m_fileName.empty())
+        ReadFile();
+    return m_document;
+}
+
+void CBrandingManager::ReadFile() const {
+    LogFailure("CBrandingManager::ReadFile", {}, [&] {
+        const XMLDocumentPtr document =
+            GetXMLLoader().LoadFromFile(MakeAbsolutePath(m_fileName), false, g_nullNamespaceManager);
+        if (CXMLUtilities::HasNode(document, u"/DTMBrandingData"))
+            m_document = document;
+    });
+}
+
 XMLNodePtr CBrandingManager::GetDTMInformation() const {
-    if (!m_document)
+    const XMLDocumentPtr document = GetDocument();
+    if (!document)
         return nullptr;
     // A file with a fault still gives what stands before it.
     XMLNodePtr information;
     LogFailure("CBrandingManager::GetDTMInformation", {}, [&] {
-        information = m_document->selectSingleNode(informationPath)->cloneNode(true);
+        information = document->selectSingleNode(informationPath)->cloneNode(true);
         CXMLUtilities::GetAttributeValue(information, u"./DtmInfo/fdt:VersionInformation", u"version", true);
         const XMLNodePtr list = GetDeviceTypeList(information);
-        for (const XMLNodePtr type : m_document->selectNodes(u"//SupportedDeviceTypes/DeviceType"))
+        for (const XMLNodePtr type : document->selectNodes(u"//SupportedDeviceTypes/DeviceType"))
             CXMLUtilities::InsertChildNode(
                 list, type->selectSingleNode(u"./DeviceTypeInfoXML/fdt:DtmDeviceType"), true, false);
     });
@@ -48,11 +62,12 @@ XMLNodePtr CBrandingManager::GetDTMInformation() const {
 
 XMLNodePtr CBrandingManager::GetDeviceIdentInformation(const _bstr_t& deviceType,
                                                        const _bstr_t& protocolId) const {
-    if (!m_document)
+    const XMLDocumentPtr document = GetDocument();
+    if (!document)
         return nullptr;
     return LogFailure("CBrandingManager::GetDeviceIdentInformation", {}, XMLNodePtr(), [&]() -> XMLNodePtr {
         const _bstr_t path = GetDeviceTypePath(deviceType, u"DTMDeviceIdentInfoXML");
-        for (const XMLNodePtr entry : m_document->selectNodes(path)) {
+        for (const XMLNodePtr entry : document->selectNodes(path)) {
             const XMLNodePtr id = entry->selectSingleNode(u"./@protocolId");
             if (id && CStringUtilities::IsEqual(id->text(), protocolId, true))
                 return entry->selectSingleNode(u"./FDT");
@@ -88,18 +103,20 @@ _bstr_t CBrandingManager::GetAboutFilePath() const {
 }
 
 _bstr_t CBrandingManager::GetCompanyHomePageURL() const {
-    if (!m_document)
+    const XMLDocumentPtr document = GetDocument();
+    if (!document)
         return {};
     return LogFailure("CBrandingManager::GetCompanyHomePageURL", {}, _bstr_t(), [&] {
-        return CXMLUtilities::GetAttributeValue(m_document, u"/DTMBrandingData/CompanyLogo", u"homePage");
+        return CXMLUtilities::GetAttributeValue(document, u"/DTMBrandingData/CompanyLogo", u"homePage");
     });
 }
 
 _bstr_t CBrandingManager::GetPath(const CLocation& here, const _bstr_t& elementPath) const {
-    if (!m_document)
+    const XMLDocumentPtr document = GetDocument();
+    if (!document)
         return {};
     return LogFailure(here, {}, _bstr_t(), [&] {
-        return MakeAbsolutePath(CXMLUtilities::GetAttributeValue(m_document, elementPath, u"path", true));
+        return MakeAbsolutePath(CXMLUtilities::GetAttributeValue(document, elementPath, u"path", true));
     });
 }
 

@@ -1,6 +1,8 @@
 // What the DTM is and which device types it serves, as the branding file says.
 #pragma once
 
+#include <mutex>
+
 #include "foundation/Exception.h"
 #include "platform/XmlDom.h"
 
@@ -29,6 +31,12 @@ private:
     _bstr_t GetPath(const CLocation& here, const _bstr_t& elementPath) const;
     static _bstr_t GetDeviceTypePath(const _bstr_t& deviceType, const OLECHAR* element);
 
-    XMLDocumentPtr m_document;
+    // Reads the file again when it could not be read before.
+    XMLDocumentPtr GetDocument() const;
+    void ReadFile() const;
+
+    mutable std::mutex m_lock;
+    _bstr_t m_fileName;
+    mutable XMLDocumentPtr m_document;
     _bstr_t m_deviceTypeName;
 };

@@ -25,8 +25,9 @@ std::vector<std::uint8_t> CCommandDataBase::GetParameterRawValue(std::uint32_t i
 }
 
 void CCommandDataBase::LogParameter(const CLocation& here, CPrimitiveParameter& parameter) {
-    GetLogger().Log(LOG_LEVEL_TRACE, {}, here, u"Parameter name" + parameter.GetName(),
-                    parameter.GetPublicValue());
+    if (GetLogger().IsWritten(LOG_LEVEL_TRACE))
+        GetLogger().Log(LOG_LEVEL_TRACE, {}, here, u"Parameter name" + parameter.GetName(),
+                        parameter.GetPublicValue());
 }
 
 void CCommandDataBase::LogConstant(const CLocation& here, const _bstr_t& message, std::uint8_t constant) {

@@ -37,11 +37,16 @@ _bstr_t GetAddress(const XMLDocumentPtr& document) {
 }  // namespace
 
 CFFBusInfoBuilder::CFFBusInfoBuilder() {
-    const CLocation here("CFFBusInfoBuilder::CFFBusInfoBuilder");
-    m_text = LogFailure(here, {}, _bstr_t(), ReadTemplate);
+    Content();
 }
 
 CFFBusInfoBuilder::CFFBusInfoBuilder(const _bstr_t& text) : m_text(text) {}
+
+const _bstr_t& CFFBusInfoBuilder::Content() const {
+    if (m_text.empty())
+        m_text = LogFailure("CFFBusInfoBuilder::Content", {}, _bstr_t(), ReadTemplate);
+    return m_text;
+}
 
 void CFFBusInfoBuilder::Parse(const _bstr_t& text) {
     WithLocation("CFFBusInfoBuilder::Parse", [&] {
@@ -60,7 +65,7 @@ void CFFBusInfoBuilder::Parse(const _bstr_t& text) {
 
 _bstr_t CFFBusInfoBuilder::GetXML() {
     const std::scoped_lock guard(m_lock);
-    return m_text;
+    return Content();
 }
 
 bool CFFBusInfoBuilder::IsEqual(CBusInformation& other) {
@@ -69,19 +74,19 @@ bool CFFBusInfoBuilder::IsEqual(CBusInformation& other) {
 
 std::unique_ptr<CBusInformation> CFFBusInfoBuilder::Clone() const {
     const std::scoped_lock guard(m_lock);
-    return std::unique_ptr<CBusInformation>(new CFFBusInfoBuilder(m_text));
+    return std::unique_ptr<CBusInformation>(new CFFBusInfoBuilder(Content()));
 }
 
 // ---- Single values ----------------------------------------------------------------------------------------
 
 _bstr_t CFFBusInfoBuilder::GetValue(const _bstr_t& element, const _bstr_t& attribute) const {
     const std::scoped_lock guard(m_lock);
-    return m_text.empty() ? _bstr_t() : CXMLUtilities::GetAttributeValue(Load(m_text), element, attribute);
+    return Content().empty() ? _bstr_t() : CXMLUtilities::GetAttributeValue(Load(m_text), element, attribute);
 }
 
 void CFFBusInfoBuilder::SetValues(std::initializer_list<Place> places, const _bstr_t& value) {
     const std::scoped_lock guard(m_lock);
-    if (m_text.empty())
+    if (Content().empty())
         return;
     const XMLDocumentPtr document = Load(m_text);
     for (const Place& place : places) {
@@ -121,7 +126,7 @@ bool CFFBusInfoBuilder::Build(const CBusInfoSources& sources) {
     std::uint32_t revision = 0;
     {
         const std::scoped_lock guard(m_lock);
-        text = m_text;
+        text = Content();
         revision = m_revision;
     }
     CBusInfoWriter::SignalProgress(sources, 1);

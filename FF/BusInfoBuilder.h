@@ -52,9 +52,11 @@ private:
     };
     // Elements that the document lacks are left out.
     void SetValues(std::initializer_list<Place> places, const _bstr_t& value);
+    // With the lock held. Reads the template when that was not possible before.
+    const _bstr_t& Content() const;
     bool TakeOver(const _bstr_t& text, std::uint32_t revision, bool isFromDevice);
 
     mutable std::mutex m_lock;
-    _bstr_t m_text;                // of the element BusInformation
+    mutable _bstr_t m_text;        // of the element BusInformation
     std::uint32_t m_revision = 0;  // a build does not overwrite what changed meanwhile
 };

@@ -10,13 +10,13 @@
 class CDefaultLogger : public CLogger {
 public:
     bool Write(const _bstr_t& text) override;
-    bool Log(std::int32_t level, const _bstr_t& context, const _bstr_t& location, const _bstr_t& message,
-             const _bstr_t& details) override;
     bool IsWritten(std::int32_t level) const override { return m_isEnabled && level <= m_level; }
     // The first configuration that enables the logger counts; later ones change nothing.
     bool Initialize(const _bstr_t& configuration) override;
 
 private:
+    bool WriteRecord(std::int32_t level, const _bstr_t& context, const _bstr_t& location,
+                     const _bstr_t& message, const _bstr_t& details) override;
     void Configure(const _bstr_t& configuration);
     bool WriteLine(const _bstr_t& text);
     void WriteOperatingSystemHeader();

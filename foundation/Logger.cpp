@@ -107,18 +107,12 @@ void CDefaultLogger::WriteFrameApplicationHeader() {
     Write(u"FrameApplicaion Version:  " + reader->GetProductVersion());
 }
 
-bool CDefaultLogger::Log(std::int32_t level, const _bstr_t& context, const _bstr_t& location,
-                         const _bstr_t& message, const _bstr_t& details) {
-    if (!IsWritten(level))
-        return false;
-    bool isWritten = false;
-    CatchFailure("CDefaultLogger::Log", [&] {
-        const std::lock_guard lock(m_lock);
-        const _bstr_t suffix = context.empty() ? context : u", " + context;
-        isWritten = WriteLine(u"Level: " + CConversions::to_string(level) + suffix + u"\n" + location +
-                              u"\n" + message + u"\n" + details + u"\n");
-    });
-    return isWritten;
+bool CDefaultLogger::WriteRecord(std::int32_t level, const _bstr_t& context, const _bstr_t& location,
+                                 const _bstr_t& message, const _bstr_t& details) {
+    const std::lock_guard lock(m_lock);
+    const _bstr_t suffix = context.empty() ? context : u", " + context;
+    return WriteLine(u"Level: " + CConversions::to_string(level) + suffix + u"\n" + location + u"\n" +
+                     message + u"\n" + details + u"\n");
 }
 
 bool CDefaultLogger::Write(const _bstr_t& text) {

@@ -105,7 +105,8 @@ bool IsInput(UINT message) {
 void PumpMessages() {
     const PumpScope scope;
     MSG message;
-    while (PeekMessageW(message)) {
+    // What is posted meanwhile is for the next time: a wait must come to its end.
+    for (std::size_t left = CountWaitingMessages() + 1; left > 0 && PeekMessageW(message); --left) {
         if (message.message == WM_QUIT)
             PumpScope::Remember(message.wParam);
         else if (!IsInput(message.message))  // the wait goes on whatever comes of it

@@ -55,7 +55,8 @@ XMLDocumentPtr CXMLLoaderImpl::LoadFromString(const _bstr_t& xml, bool validate,
                                               INamespaceManager& namespaces) {
     const std::scoped_lock lock(m_lock);
     const XMLDocumentPtr document = CreateDOMDocument(validate);
-    if (!document->loadXML(xml)) {
+    // A document may fail for want of a schema that can be read by now.
+    if (!document->loadXML(xml) && !(validate && AddUnreadSchemas() && document->loadXML(xml))) {
         FormatParseError(document);
         throw InvalidFormat("CXMLLoaderImpl::LoadFromString", m_lastErrorText);
     }
@@ -103,6 +104,7 @@ void CXMLLoaderImpl::ReleaseSchemaCache() {
     const std::scoped_lock lock(m_lock);
     m_lastErrorText = {};
     m_schemaCache = nullptr;
+    m_unreadSchemas.clear();
 }
 
 XMLSchemaCollectionPtr CXMLLoaderImpl::GetSchemaCache() {
@@ -113,6 +115,7 @@ XMLSchemaCollectionPtr CXMLLoaderImpl::GetSchemaCache() {
 void CXMLLoaderImpl::SetSchemaCache(const XMLSchemaCollectionPtr& cache) {
     const std::scoped_lock lock(m_lock);
     m_schemaCache = cache;
+    m_unreadSchemas.clear();
 }
 
 bool CXMLLoaderImpl::CreateSchemaCache(const _bstr_t& folder, const std::vector<_bstr_t>& fileNames) {
@@ -124,18 +127,23 @@ bool CXMLLoaderImpl::CreateSchemaCache(const _bstr_t& folder, const std::vector<
 
 bool CXMLLoaderImpl::CreateSchemaCacheFromFolder(const _bstr_t& folder, bool recursive) {
     std::vector<_bstr_t> paths;
-    AddSchemasOfFolder(folder, paths, recursive);
+    std::set<std::filesystem::path> entered;
+    AddSchemasOfFolder(folder, paths, recursive, entered);
     return AddSchemas(paths);
 }
 
-void CXMLLoaderImpl::AddSchemasOfFolder(const _bstr_t& folder, std::vector<_bstr_t>& paths, bool recursive) {
+void CXMLLoaderImpl::AddSchemasOfFolder(const _bstr_t& folder, std::vector<_bstr_t>& paths, bool recursive,
+                                        std::set<std::filesystem::path>& entered) {
+    std::error_code error;
+    if (!entered.insert(std::filesystem::canonical(NativePath(folder), error)).second)
+        return;  // a link led back
     for (const FileEntry& entry : ListFolder(folder)) {
         const _bstr_t path = CombinePath(folder, entry.name);
         if (CStringUtilities::StartsWith(entry.name, u"."))
             continue;
         if ((entry.attributes & FILE_ATTRIBUTE_DIRECTORY) != 0) {
             if (recursive)
-                AddSchemasOfFolder(path, paths, recursive);
+                AddSchemasOfFolder(path, paths, recursive, entered);
         } else if (CStringUtilities::EndsWith(CStringUtilities::ToLower(entry.name), u".xml")) {
             paths.push_back(path);
         }
@@ -153,14 +161,28 @@ bool CXMLLoaderImpl::AddSchemas(const std::vector<_bstr_t>& paths) {
     return added;
 }
 
+bool CXMLLoaderImpl::AddUnreadSchemas() {
+    bool added = false;
+    for (const _bstr_t& path : std::exchange(m_unreadSchemas, {}))
+        added = AddSchema(path) || added;
+    return added;
+}
+
 bool CXMLLoaderImpl::AddSchema(const _bstr_t& path) {
     const _bstr_t namespaceURI = u"x-schema:" + GetFileNameOfPath(path);
     if (m_schemaCache->contains(namespaceURI))
         return false;
+    const CLocation here("CXMLLoaderImpl::AddSchema");
+    _bstr_t unknownRules;
     const CBaseException failure =
-        CatchFailure("CXMLLoaderImpl::AddSchema", [&] { m_schemaCache->add(namespaceURI, path); });
+        CatchFailure(here, [&] { unknownRules = m_schemaCache->add(namespaceURI, path); });
+    if (!unknownRules.empty())
+        GetLogger().Log(LOG_LEVEL_WARNING, path, here, u"Documents are not checked against these rules:",
+                        unknownRules);
     if (!failure.IsSet())
         return true;
+    std::erase(m_unreadSchemas, path);
+    m_unreadSchemas.push_back(path);
     LogException(failure);
     GetLogger().Write(path);
     return false;

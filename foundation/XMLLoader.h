@@ -1,6 +1,8 @@
 // Loads every XML document of the system and checks those of the frame against the FDT schemas.
 #pragma once
 
+#include <filesystem>
+#include <set>
 #include <vector>
 
 #include "foundation/NamespaceManager.h"
@@ -45,13 +47,16 @@ public:
 private:
     XMLDocumentPtr CreateDOMDocument(bool validate);
     void FormatParseError(const XMLDocumentPtr& document);
-    void AddSchemasOfFolder(const _bstr_t& folder, std::vector<_bstr_t>& paths, bool recursive);
+    void AddSchemasOfFolder(const _bstr_t& folder, std::vector<_bstr_t>& paths, bool recursive,
+                            std::set<std::filesystem::path>& entered);
     bool AddSchemas(const std::vector<_bstr_t>& paths);
     bool AddSchema(const _bstr_t& path);
+    bool AddUnreadSchemas();
     static _bstr_t GetFileNameOfPath(const _bstr_t& path);
 
     _bstr_t m_lastErrorText;
     XMLSchemaCollectionPtr m_schemaCache;
+    std::vector<_bstr_t> m_unreadSchemas;  // files that could not be read yet
     CRITICAL_SECTION m_lock;
     bool m_resolveExternals = false;
 };

@@ -101,6 +101,7 @@ struct ComAnswer {
 // Calls a method that answers nothing but its result code:  Tell(*events, &IDtmEvents::OnPrint, tag, call)
 template <class I, class... Parameters, class... Arguments>
 HRESULT Tell(I& object, HRESULT (I::*method)(Parameters...), const Arguments&... arguments) {
+    ClearThreadErrorInfo();
     return (object.*method)(ComInput<Parameters>(arguments)...);
 }
 
@@ -110,6 +111,7 @@ auto Ask(I& object, HRESULT (I::*method)(Parameters...), const Arguments&... arg
     using All = std::tuple<Parameters...>;
     using Out = std::remove_pointer_t<std::tuple_element_t<sizeof...(Arguments), All>>;
     Out out{};
+    ClearThreadErrorInfo();
     ComAnswer<typename ComValue<Out>::Own> answer;
     answer.result = [&]<std::size_t... N>(std::index_sequence<N...>) {
         return (object.*method)(ComInput<std::tuple_element_t<N, All>>(arguments)..., &out);

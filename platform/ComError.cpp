@@ -71,6 +71,10 @@ bool TakeThreadErrorInfo(ErrorInfo& info) {
     return true;
 }
 
+void ClearThreadErrorInfo() {
+    threadErrorInfo.reset();
+}
+
 HRESULT ResultOfCurrentException() noexcept {
     try {
         throw;

@@ -30,6 +30,8 @@ struct ErrorInfo {
 // The error information belongs to the calling thread. Taking it empties it.
 void SetThreadErrorInfo(ErrorInfo info);
 bool TakeThreadErrorInfo(ErrorInfo& info);
+// Before a call that may bring its own: what nobody took belongs to an earlier error.
+void ClearThreadErrorInfo();
 
 // Throws the COM error for a failed result, with the thread's error information.
 void ThrowIfFailed(HRESULT result);

@@ -45,6 +45,7 @@ HRESULT InvokeMethod(const InterfaceDescription& description, IUnknown* object, 
     // Borrowed as they are: the caller keeps its arguments.
     std::vector<VARIANT> ordered(arguments->rgvarg, arguments->rgvarg + arguments->cArgs);
     std::ranges::reverse(ordered);
+    ClearThreadErrorInfo();
     const HRESULT called = methods[id - 1].invoke(object, ordered, result);
     ErrorInfo error;
     if (FAILED(called) && exception != nullptr && TakeThreadErrorInfo(error))

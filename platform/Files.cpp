@@ -235,8 +235,10 @@ DWORD ReadWholeFile(const _bstr_t& path, std::string& content) {
 }
 
 std::ofstream OpenForWriting(const _bstr_t& path, WriteMode mode) {
-    return std::ofstream(NativePath(path),
-                         std::ios::binary | (mode == WriteMode::Append ? std::ios::app : std::ios::trunc));
+    const fs::path file = NativePath(path);
+    if (mode == WriteMode::Truncate)
+        std::ofstream(file, std::ios::trunc).close();
+    return std::ofstream(file, std::ios::binary | std::ios::app);
 }
 
 bool ReplaceFileContent(const _bstr_t& path, std::string_view content) {

@@ -38,6 +38,7 @@ _bstr_t GetSystemFolder();
 // Replaces the content. Returns 0 or the system's error number (2: no such file, 5: not readable,
 // 8: 4 GiB or more).
 DWORD ReadWholeFile(const _bstr_t& path, std::string& content);
+// Always at the end of the file, also when other programs write there too.
 enum class WriteMode { Truncate, Append };
 // The stream is not open when the file cannot be written.
 std::ofstream OpenForWriting(const _bstr_t& path, WriteMode mode);

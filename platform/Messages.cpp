@@ -164,9 +164,12 @@ void PostQuitMessage(int exitCode) {
 
 bool PeekMessageW(MSG& message) {
     ThreadQueue& queue = ThreadQueue::OfCurrentThread();
-    while (queue.ServeCall()) {
-    }
+    queue.ServeCalls();
     return queue.Take(message);
+}
+
+std::size_t CountWaitingMessages() {
+    return ThreadQueue::OfCurrentThread().CountMessages();
 }
 
 bool GetMessageW(MSG& message) {

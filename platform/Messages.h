@@ -52,6 +52,7 @@ LRESULT SendMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 void PostQuitMessage(int exitCode);
 // Takes the next message of the thread; false when there is none.
 bool PeekMessageW(MSG& message);
+std::size_t CountWaitingMessages();  // without a request to quit
 // Waits for the next message; false for WM_QUIT.
 bool GetMessageW(MSG& message);
 LRESULT DispatchMessageW(const MSG& message);

@@ -110,9 +110,7 @@ public:
             return WAIT_FAILED;
         for (const SharedObject& object : Objects())
             object->PrepareToTake();
-        Enlist();
-        const DWORD result = AwaitResult(milliseconds);
-        Withdraw();
+        const DWORD result = EnlistAndAwait(milliseconds);
         ReportTaken(result);
         return result;
     }
@@ -142,6 +140,17 @@ private:
         m_result = result;
         m_wake.notify_one();
         return true;
+    }
+
+    // Nobody may offer anything to a wait that is gone, however it ended.
+    DWORD EnlistAndAwait(DWORD milliseconds) {
+        struct Enlistment {
+            explicit Enlistment(Wait& enlisted) : wait(enlisted) {}
+            ~Enlistment() { wait.Withdraw(); }
+            Wait& wait;
+        } const enlistment(*this);
+        Enlist();
+        return AwaitResult(milliseconds);
     }
 
     void Enlist() {

@@ -161,6 +161,21 @@ bool ThreadQueue::ServeCall() {
     return true;
 }
 
+void ThreadQueue::ServeCalls() {
+    std::size_t waiting = 0;
+    {
+        const std::scoped_lock guard(m_lock);
+        waiting = m_calls.size();
+    }
+    while (waiting-- > 0 && ServeCall()) {
+    }
+}
+
+std::size_t ThreadQueue::CountMessages() {
+    const std::scoped_lock guard(m_lock);
+    return m_messages.size();
+}
+
 bool ThreadQueue::Post(Endpoint endpoint, const MSG& message) {
     const std::scoped_lock guard(m_lock);
     if (!m_endpoints.contains(endpoint))
@@ -210,10 +225,12 @@ DWORD WaitServingCalls(std::span<const HANDLE> handles, DWORD milliseconds) {
         const DWORD result = WaitWithInterrupts(handles, false, {&interrupt, 1}, left);
         if (result != WAIT_OBJECT_0 + handles.size())
             return result;
-        queue.ServeCall();
+        queue.ServeCalls();
         if (milliseconds == INFINITE)
             continue;
         const std::uint64_t elapsed = ClockNow() - start;
-        left = elapsed < milliseconds ? static_cast<DWORD>(milliseconds - elapsed) : 0;
+        if (elapsed >= milliseconds)
+            return WaitForMultipleObjects(handles, false, 0);
+        left = static_cast<DWORD>(milliseconds - elapsed);
     }
 }

@@ -37,7 +37,10 @@ public:
     void Close(Endpoint endpoint);
     void PostQuit(int exitCode);
     bool Take(MSG& message);
-    bool ServeCall();  // false when none is waiting
+    // The calls that are waiting now. Those that come meanwhile are for the next time, so that threads that
+    // call without pause cannot keep this one from its own work.
+    void ServeCalls();
+    std::size_t CountMessages();
     // Whether the thread waits, directly or through others, for what the calling thread is running.
     static bool IsCaller(DWORD threadId);
     // Signalled while calls are waiting, and while messages are.
@@ -52,6 +55,7 @@ private:
 
     static void End();
     std::shared_ptr<Call> TakeCall();
+    bool ServeCall();  // false when none is waiting
     void UpdateSignals();
 
     const DWORD m_threadId = GetCurrentThreadId();

@@ -170,8 +170,9 @@ class IXMLDOMSchemaCollection {
 public:
     virtual ULONG AddRef() = 0;
     virtual ULONG Release() = 0;
-    // Reads the schema file; a file that is no schema raises the reason.
-    virtual void add(const _bstr_t& namespaceURI, const _bstr_t& path) = 0;
+    // Reads the schema file; a file that is no schema raises the reason. Answers the names of those rules in
+    // it that documents will not be checked against.
+    virtual _bstr_t add(const _bstr_t& namespaceURI, const _bstr_t& path) = 0;
     virtual bool contains(const _bstr_t& namespaceURI) = 0;
 
 protected:

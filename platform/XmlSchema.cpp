@@ -18,10 +18,14 @@ public:
         return left;
     }
 
-    void add(const _bstr_t& namespaceURI, const _bstr_t& path) override {
+    _bstr_t add(const _bstr_t& namespaceURI, const _bstr_t& path) override {
         std::shared_ptr<const XmlSchema> schema = ReadXmlSchema(namespaceURI, path);
+        std::u16string unknownRules;
+        for (const std::u16string& rule : schema->unknownRules)
+            unknownRules += (unknownRules.empty() ? u"" : u" ") + rule;
         const std::scoped_lock lock(m_lock);
         m_schemas[namespaceURI.str()] = std::move(schema);
+        return unknownRules;
     }
     bool contains(const _bstr_t& namespaceURI) override { return Find(namespaceURI.str()) != nullptr; }
 
@@ -270,6 +274,27 @@ private:
             Supply(element, schema, *declared);
     }
 
+    // The name with a prefix that means the namespace at the element; the schema's own may be taken there.
+    static _bstr_t NameAt(const XMLNodePtr& element, const SchemaName& name) {
+        const std::size_t colon = name.written.find(u':');
+        if (colon == name.written.npos)
+            return name.written;
+        std::u16string prefix = name.written.substr(0, colon);
+        while (!CanMean(element, prefix, name.namespaceURI))
+            prefix += u'_';
+        return prefix + u':' + name.local;
+    }
+
+    static bool CanMean(const XMLNodePtr& element, const std::u16string& prefix,
+                        const std::u16string& namespaceURI) {
+        for (XMLNodePtr place = element; place; place = place->parentNode()) {
+            const XMLElementPtr holder = place->asElement();
+            if (const XMLNodePtr meaning = holder ? holder->getAttributeNode(u"xmlns:" + prefix) : nullptr)
+                return meaning->text().str() == namespaceURI;
+        }
+        return true;
+    }
+
     void Supply(const XMLNodePtr& element, const XmlSchema& schema, const SchemaAttribute& declared) {
         const SchemaAttributeType* type =
             declared.type != nullptr ? declared.type : FindAttributeType(declared.name);
@@ -278,9 +303,9 @@ private:
             value = type->defaultValue;
         if (value) {
             const bool isOwn = declared.name.namespaceURI == schema.namespaceURI;
-            const XMLNodePtr attribute =
-                m_document.createNode(NODE_ATTRIBUTE, isOwn ? declared.name.local : declared.name.written,
-                                      isOwn ? _bstr_t() : _bstr_t(declared.name.namespaceURI));
+            const XMLNodePtr attribute = m_document.createNode(
+                NODE_ATTRIBUTE, isOwn ? _bstr_t(declared.name.local) : NameAt(element, declared.name),
+                isOwn ? _bstr_t() : _bstr_t(declared.name.namespaceURI));
             attribute->setNodeValue(*value);
             element->asElement()->setAttributeNode(attribute);
         } else if (declared.required || (type != nullptr && type->required)) {

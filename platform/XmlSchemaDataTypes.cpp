@@ -91,6 +91,15 @@ constexpr SchemaDataType dataTypes[] = {
     {u"ui8", AcceptNumber<std::uint64_t>},
 };
 
+// Of binary data it is that of the bytes.
+std::size_t LengthOf(std::u16string_view value, const SchemaDataType* type) {
+    if (type != nullptr && type->name == u"bin.hex")
+        return value.size() / 2;
+    if (type != nullptr && type->name == u"bin.base64")
+        return 3 * std::ranges::count_if(value, [](char16_t is) { return is > u' ' && is != u'='; }) / 4;
+    return value.size();
+}
+
 }  // namespace
 
 const SchemaDataType* FindSchemaDataType(std::u16string_view name) {
@@ -99,14 +108,21 @@ const SchemaDataType* FindSchemaDataType(std::u16string_view name) {
 }
 
 bool SchemaValueType::Accepts(std::u16string_view value) const {
+    if (maximumLength != std::u16string::npos && LengthOf(value, dataType) > maximumLength)
+        return false;
     if (!values.empty())
         return std::ranges::find(values, value) != values.end();
     return dataType == nullptr || dataType->accepts(value);
 }
 
 std::u16string SchemaValueType::Describe() const {
-    if (values.empty())
-        return u"of the type " + std::u16string(dataType != nullptr ? dataType->name : u"string");
+    if (values.empty()) {
+        const std::u16string type =
+            u"of the type " + std::u16string(dataType != nullptr ? dataType->name : u"string");
+        if (maximumLength == type.npos)
+            return type;
+        return type + u" and not longer than " + _bstr_t::FromUtf8(std::to_string(maximumLength)).str();
+    }
     std::u16string text = u"one of";
     for (const std::u16string& value : values)
         text += u" " + value;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <charconv>
 
 #include "platform/XmlDom.h"
 #include "platform/XmlSchemaTypes.h"
@@ -20,6 +21,16 @@ std::vector<std::u16string> SplitAtBlanks(std::u16string_view text) {
     }
 }
 
+// What the reader makes use of.
+constexpr std::u16string_view knownElements[] = {
+    u"Schema",    u"ElementType", u"AttributeType", u"element",
+    u"attribute", u"group",       u"datatype",      u"description",
+};
+constexpr std::u16string_view knownAttributes[] = {
+    u"name",      u"type",     u"content", u"model",  u"order",     u"minOccurs",
+    u"maxOccurs", u"required", u"default", u"values", u"maxLength",
+};
+
 template <class Value>
 struct Option {
     std::u16string_view text;
@@ -38,6 +49,7 @@ public:
         const XMLNodePtr root = document->documentElement();
         if (!IsSchemaElement(root, u"Schema"))
             Fail(u"the root element is no Schema");
+        NoteUnknownRules(root);
         for (const XMLNodePtr& node : ChildElements(root)) {
             if (IsSchemaElement(node, u"AttributeType"))
                 AddOnce(m_schema.attributeTypes, node) = ReadAttributeType(node);
@@ -73,6 +85,22 @@ private:
     void RefuseUnlessDescription(const XMLNodePtr& node) const {
         if (node->namespaceURI().str() == schemaNamespace && !IsSchemaElement(node, u"description"))
             Fail(u"unexpected element " + node->nodeName().str());
+    }
+
+    void NoteUnknownRules(const XMLNodePtr& node) const {
+        if (node->namespaceURI().str() != schemaNamespace || IsSchemaElement(node, u"description"))
+            return;
+        if (std::ranges::find(knownElements, node->baseName().str()) == std::end(knownElements))
+            m_schema.unknownRules.insert(node->baseName().str());
+        for (const XMLNodePtr& attribute : node->attributes()) {
+            const _bstr_t space = attribute->namespaceURI();
+            const bool isRule = space.empty() || space.str() == dataTypeNamespace;
+            if (isRule && !attribute->nodeName().str().starts_with(u"xmlns") &&
+                std::ranges::find(knownAttributes, attribute->baseName().str()) == std::end(knownAttributes))
+                m_schema.unknownRules.insert(attribute->baseName().str());
+        }
+        for (const XMLNodePtr& child : ChildElements(node))
+            NoteUnknownRules(child);
     }
 
     static std::optional<std::u16string> Attribute(const XMLNodePtr& node, std::u16string_view name,
@@ -114,6 +142,15 @@ private:
 
     SchemaValueType ReadValueType(const XMLNodePtr& node) const {
         SchemaValueType type;
+        ReadValueRules(node, type);
+        for (const XMLNodePtr& child : ChildElements(node)) {
+            if (IsSchemaElement(child, u"datatype"))
+                ReadValueRules(child, type);
+        }
+        return type;
+    }
+
+    void ReadValueRules(const XMLNodePtr& node, SchemaValueType& type) const {
         if (const auto name = Attribute(node, u"type", dataTypeNamespace)) {
             type.dataType = FindSchemaDataType(*name);
             if (type.dataType == nullptr)
@@ -121,7 +158,18 @@ private:
         }
         if (const auto values = Attribute(node, u"values", dataTypeNamespace))
             type.values = SplitAtBlanks(*values);
-        return type;
+        if (const auto length = Attribute(node, u"maxLength", dataTypeNamespace))
+            type.maximumLength = ReadLength(*length);
+    }
+
+    std::size_t ReadLength(const std::u16string& text) const {
+        const std::string digits = _bstr_t(text).ToUtf8();
+        std::size_t length = 0;
+        const char* end = digits.data() + digits.size();
+        const auto [read, error] = std::from_chars(digits.data(), end, length);
+        if (error != std::errc() || read != end)
+            Fail(u"maxLength cannot be " + text);
+        return length;
     }
 
     bool ReadRequired(const XMLNodePtr& node) const {
@@ -164,7 +212,7 @@ private:
                     &m_schema.localAttributeTypes.emplace_back(ReadAttributeType(child));
             else if (IsSchemaElement(child, u"attribute"))
                 element.attributes.push_back(ReadAttribute(child, ownTypes));
-            else
+            else if (!IsSchemaElement(child, u"datatype"))
                 AddParticle(child, element.model);
         }
         FinishGroup(element.model);

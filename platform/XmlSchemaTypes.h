@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "platform/BStr.h"
@@ -27,6 +28,7 @@ const SchemaDataType* FindSchemaDataType(std::u16string_view name);
 struct SchemaValueType {
     const SchemaDataType* dataType = nullptr;  // none: any text
     std::vector<std::u16string> values;        // of an enumeration
+    std::size_t maximumLength = std::u16string::npos;
 
     bool Accepts(std::u16string_view value) const;
     std::u16string Describe() const;
@@ -71,6 +73,7 @@ struct XmlSchema {
     std::map<std::u16string, SchemaAttributeType, std::less<>> attributeTypes;
     std::map<std::u16string, SchemaElementType, std::less<>> elementTypes;
     std::deque<SchemaAttributeType> localAttributeTypes;
+    std::set<std::u16string> unknownRules;  // that the file asks for, but that are not checked
 };
 
 // Raises the reason when the file is no schema.

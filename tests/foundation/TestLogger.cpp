@@ -72,6 +72,19 @@ TEST_F(Logger, StaysWithinItsSize) {
     EXPECT_TRUE(Content().starts_with('['));
 }
 
+TEST_F(Logger, SharesATruncatedFileWithAnotherProgram) {
+    CDefaultLogger other;
+    ASSERT_TRUE(m_logger.Initialize(Configuration(u"truncate='1'")));
+    ASSERT_TRUE(other.Initialize(Configuration(u"truncate='1'")));
+    for (int record = 0; record < 3; ++record) {
+        EXPECT_TRUE(m_logger.Write(u"first"));
+        EXPECT_TRUE(other.Write(u"second"));
+    }
+    const std::string content = Content();
+    const std::regex record(prefix + "(first|second)\r\n");
+    EXPECT_EQ(std::distance(std::sregex_iterator(content.begin(), content.end(), record), {}), 6) << content;
+}
+
 TEST_F(Logger, CanBeConfiguredAgainAfterAFailure) {
     EXPECT_FALSE(m_logger.Initialize(u"no XML"));
     EXPECT_FALSE(m_logger.Initialize(u"<Configuration outFile='Z:\\no\\such\\folder\\log.txt'/>"));

@@ -92,6 +92,24 @@ TEST_F(XMLLoaderTest, CollectsTheSchemasOfAFolder) {
     EXPECT_FALSE(loader.CreateSchemaCacheFromFolder(folder.DrivePath("missing"), true));
 }
 
+TEST_F(XMLLoaderTest, EntersAFolderOnce) {
+    std::filesystem::create_directory(folder.Path() / "sub");
+    std::filesystem::create_directory_symlink(folder.Path(), folder.Path() / "sub" / "back");
+    std::filesystem::create_symlink("itself", folder.Path() / "itself");
+    folder.Write("sub/own.xml", schema);
+    EXPECT_TRUE(loader.CreateSchemaCacheFromFolder(folder.DrivePath(), true));
+    EXPECT_TRUE(loader.GetSchemaCache()->contains(u"x-schema:own.xml"));
+}
+
+TEST_F(XMLLoaderTest, ReadsASchemaLaterThatCouldNotBeRead) {
+    folder.Write("Own.xml", "");
+    EXPECT_FALSE(loader.CreateSchemaCacheFromFolder(folder.DrivePath(), true));
+    EXPECT_FALSE(loader.IsValid({}, u"<E xmlns='x-schema:Own.xml'/>", true));
+    folder.Write("Own.xml", schema);
+    EXPECT_TRUE(loader.IsValid({}, u"<E xmlns='x-schema:Own.xml'/>", true));
+    EXPECT_FALSE(loader.IsValid({}, u"<E xmlns='x-schema:Own.xml' a='1'/>", true));
+}
+
 TEST_F(XMLLoaderTest, NamesNamespacesForSelections) {
     const _bstr_t xml = u"<f:R xmlns:f='x-schema:FDTDataTypesSchema.xml'/>";
     EXPECT_FALSE(Load(xml)->selectSingleNode(u"//fdt:R"));

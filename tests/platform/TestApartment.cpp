@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/Clock.h"
 #include "platform/ThreadQueue.h"
 #include "tests/support/ComThread.h"
 #include "tests/support/Relay.h"
@@ -171,6 +172,29 @@ TEST_F(ApartmentThreads, WaitForAHandleServesCalls) {
     EXPECT_EQ(0u, index);
     EXPECT_EQ(RPC_S_CALLPENDING, CoWaitForMultipleHandles(0, 0, handles, &index));
     WaitForSingleObject(caller.Get(), INFINITE);
+}
+
+// Each call brings the next before it ends, so that one is always waiting.
+TEST_F(ApartmentThreads, AWaitEndsInTimeAlthoughOthersCallWithoutPause) {
+    SteppedClock clock;
+    const DWORD start = GetTickCount();
+    const auto queue = ThreadQueue::OfCurrentThread().shared_from_this();
+    const std::function<void()> call = [&] {
+        clock.Step(100);
+        if (GetTickCount() - start < 5000)
+            queue->RunLater(ThreadQueue::Prepare(ThreadQueue::THREAD, call));
+    };
+    call();
+    const HandleOwner never(CreateEventW(true, false));
+    const HANDLE handles[] = {never.Get()};
+    DWORD index = 0;
+    EXPECT_EQ(RPC_S_CALLPENDING, CoWaitForMultipleHandles(0, 1000, handles, &index));
+    EXPECT_EQ(1100u, GetTickCount() - start);
+    MSG message;
+    EXPECT_FALSE(PeekMessageW(message));
+    EXPECT_EQ(1200u, GetTickCount() - start) << "the calls that come meanwhile are for the next time";
+    while (GetTickCount() - start < 5000)
+        PeekMessageW(message);
 }
 
 }  // namespace

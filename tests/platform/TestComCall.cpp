@@ -40,6 +40,19 @@ TEST(ComCall, OnlyVariantTrueIsAYes) {
     EXPECT_FALSE(Ask(frame, &Frame::Lock, u"").value);
 }
 
+TEST(ComCall, AnErrorBringsNoInformationOfAnEarlierOne) {
+    Frame frame;
+    frame.result = E_FAIL;
+    SetThreadErrorInfo({GUID_NULL, u"source", u"why nobody asked"});
+    const HRESULT result = Ask(frame, &Frame::Dialog, u"sure", false).result;
+    try {
+        ThrowIfFailed(result);
+        ADD_FAILURE();
+    } catch (const _com_error& error) {
+        EXPECT_EQ(error.Description(), u"");
+    }
+}
+
 TEST(ComCall, ReferencesAreCountedOnce) {
     bool isGone = false;
     const ComPtr<IRelay> relay = Relay::Create([](LONG) { return S_OK; });

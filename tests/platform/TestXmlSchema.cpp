@@ -176,6 +176,42 @@ TEST_F(XmlSchemaTest, AddsDefaultAttributesToTheTree) {
     ExpectReason(document->xml().ToUtf8(), "");
 }
 
+TEST_F(XmlSchemaTest, DefaultAttributesKeepTheirNamespaceUnderAnyPrefix) {
+    Add("Other.xml", "<AttributeType name='mode' default='slow'/>");
+    Add("Own.xml",
+        "<ElementType name='E' content='empty' model='closed'><attribute type='other:mode'/></ElementType>");
+    for (const char* xml :
+         {"<other:E xmlns:other='x-schema:Own.xml'/>",
+          "<A xmlns:other='urn:a' xmlns:other_='urn:b' other:x='1'><E xmlns='x-schema:Own.xml'/></A>"}) {
+        ExpectReason(xml, "");
+        const std::string written = document->xml().ToUtf8();
+        ExpectReason(written, "");
+        EXPECT_EQ(document->xml().ToUtf8(), written) << "nothing is missing any more";
+    }
+}
+
+TEST_F(XmlSchemaTest, ChecksTheRulesOfDataTypesAndNamesTheOnesItDoesNotKnow) {
+    const std::string declarations =
+        "<AttributeType name='tag' dt:type='string' dt:maxLength='3'/>"
+        "<AttributeType name='bytes' dt:type='bin.hex' dt:maxLength='2'/>"
+        "<AttributeType name='count'><datatype dt:type='ui1'/></AttributeType>"
+        "<ElementType name='E' content='textOnly'><datatype dt:type='int'/><attribute type='tag'/>"
+        "<attribute type='bytes'/><attribute type='count'/></ElementType>";
+    const _bstr_t path = folder.Write("Own.xml", SchemaText(declarations));
+    EXPECT_EQ(schemas->add(u"x-schema:Own.xml", path), u"");
+    ExpectReason("<E xmlns='x-schema:Own.xml' tag='abc' bytes='0102' count='255'>1</E>", "");
+    ExpectReason("<E xmlns='x-schema:Own.xml' tag='abcd'>1</E>",
+                 "tag must be of the type string and not longer than 3");
+    ExpectReason("<E xmlns='x-schema:Own.xml' bytes='010203'>1</E>", "bytes");
+    ExpectReason("<E xmlns='x-schema:Own.xml' count='256'>1</E>", "count");
+    ExpectReason("<E xmlns='x-schema:Own.xml'>one</E>", "of the type int");
+
+    const std::string others =
+        "<AttributeType name='a' dt:min='1' dt:max='2'/><AttributeType name='b' dt:max='2'>"
+        "<description>no <b rule='1'/></description></AttributeType>";
+    EXPECT_EQ(schemas->add(u"x-schema:Other.xml", folder.Write("Other.xml", SchemaText(others))), u"max min");
+}
+
 TEST_F(XmlSchemaTest, RefusesFilesThatAreNoSchema) {
     const struct {
         std::string text;
@@ -191,6 +227,7 @@ TEST_F(XmlSchemaTest, RefusesFilesThatAreNoSchema) {
         {SchemaText("<ElementType name='E'><attribute type='a'/></ElementType>"), "a is not declared"},
         {SchemaText("<ElementType name='E'><element type='p:F'/></ElementType>"), "undeclared prefix in p:F"},
         {SchemaText("<AttributeType name='a' dt:type='integer'/>"), "unknown data type integer"},
+        {SchemaText("<AttributeType name='a' dt:maxLength='-1'/>"), "maxLength cannot be -1"},
     };
     for (const auto& [text, reason] : cases) {
         const _bstr_t path = folder.Write("Bad.xml", text);
