@@ -6,7 +6,7 @@
 _bstr_t CLookupService::GetName(std::uint32_t id) const {
     const auto entry = m_names.find(id);
     if (entry != m_names.end())
-        return entry->second;
+        return *entry->second;
     return u"No name for " + CConversions::to_string(static_cast<std::int32_t>(id));
 }
 
@@ -19,14 +19,5 @@ std::uint32_t CLookupService::GetIDForName(const _bstr_t& name) const {
 }
 
 void CLookupService::AddName(std::uint32_t id, const _bstr_t& name) {
-    m_names.emplace(id, name);
-    m_ids.emplace(name, id);
-}
-
-void CLookupService::RemoveName(const _bstr_t& name) {
-    const auto entry = m_ids.find(name);
-    if (entry == m_ids.end())
-        return;
-    m_names.erase(entry->second);
-    m_ids.erase(entry);
+    m_names.emplace(id, &m_ids.emplace(name, id).first->first);
 }

@@ -5,6 +5,7 @@
 
 #include "foundation/CatchLadder.h"
 #include "foundation/Logger.h"
+#include "foundation/SharedObjects.h"
 #include "platform/Files.h"
 #include "platform/IgnoreCase.h"
 #include "platform/Numbers.h"
@@ -133,19 +134,17 @@ constexpr CCffField BLOCK_INDEX{CffSection::ResourceBlock, u"Block_Index"};
 
 class CCffExtractor::CReader {
 public:
-    CReader(CCffExtractor& result, const _bstr_t& path) : m_result(result), m_path(path) {}
+    CReader(CCffExtractor& result, const _bstr_t& path) : m_result(result), m_path(path) {
+        m_result.m_records = m_records;
+    }
 
-    void Read() {
-        std::string bytes;
-        if (ReadWholeFile(m_path, bytes) != 0)
-            throw CBaseException(CLocation("CCffExtractor::Read"), ERROR_MISSING_FILE, m_path);
-        const std::u16string text = ReadSingleBytes(bytes);
+    void Read(Text text) {
         for (Text rest = text; !rest.empty();)
             ReadLine(TakePart(rest, u'\n'));
         if (!m_line.empty())
             LogSkipped(u"The file ends within a line", m_line);
         std::set<std::uint32_t> indexes{0};
-        std::erase_if(m_result.m_records, [&](const auto& record) {
+        std::erase_if(*m_records, [&](const auto& record) {
             return IsBlock(record.first.section) &&
                    (record.first.numbers[0] != BLOCK_VFD || !HasOwnIndex(record, indexes));
         });
@@ -181,7 +180,7 @@ private:
             if (section == CffSection::DeviceHeader)
                 RequireCapabilitiesFile();
             m_section = &CFF_SECTIONS[i];
-            m_record = &m_result.m_records[{section, *numbers}];
+            m_record = &(*m_records)[{section, *numbers}];
             m_record->resize(m_section->keys.size());
             m_isInUnknownSection = false;
             return;
@@ -275,6 +274,7 @@ private:
         GetLogger().Log(LOG_LEVEL_WARNING, m_path, CLocation("CCffExtractor::Read"), reason, what);
     }
 
+    const std::shared_ptr<Records> m_records = std::make_shared<Records>();
     CCffExtractor& m_result;
     const _bstr_t m_path;
     std::u16string m_line;
@@ -285,9 +285,15 @@ private:
 
 bool CCffExtractor::Read(const _bstr_t& path) {
     return LogFailure(CLocation("CCffExtractor::Read"), path, false, [&] {
-        CCffExtractor result;
-        CReader(result, path).Read();
-        m_records = std::move(result.m_records);
+        std::string bytes;
+        if (ReadWholeFile(path, bytes) != 0)
+            throw CBaseException(CLocation("CCffExtractor::Read"), ERROR_MISSING_FILE, path);
+        const _bstr_t text = ReadSingleBytes(bytes);
+        m_records = GetSharedObjects().Get<Records>(text, [&] {
+            CCffExtractor result;
+            CReader(result, path).Read(text);
+            return result.m_records;
+        });
         return true;
     });
 }
@@ -332,7 +338,7 @@ std::uint16_t CCffExtractor::GetDeviceType() const {
 
 std::vector<std::uint16_t> CCffExtractor::GetBlockIndexes(CffSection blocks) const {
     std::vector<std::uint16_t> indexes;
-    for (const auto& [key, record] : m_records)
+    for (const auto& [key, record] : *m_records)
         if (key.section == blocks)
             indexes.push_back(static_cast<std::uint16_t>(record[BLOCK_INDEX.position]->numbers[0]));
     std::sort(indexes.begin(), indexes.end());
@@ -340,8 +346,8 @@ std::vector<std::uint16_t> CCffExtractor::GetBlockIndexes(CffSection blocks) con
 }
 
 const CCffExtractor::Value* CCffExtractor::FindValue(CCffField field, std::uint32_t number) const {
-    const auto found = m_records.lower_bound({field.section, {number, 0}});
-    if (found == m_records.end() || found->first.section != field.section)
+    const auto found = m_records->lower_bound({field.section, {number, 0}});
+    if (found == m_records->end() || found->first.section != field.section)
         return nullptr;
     if (number != 0 && found->first.numbers[0] != number)
         return nullptr;

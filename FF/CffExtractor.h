@@ -3,6 +3,7 @@
 
 #include <array>
 #include <map>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -12,7 +13,7 @@
 class CCffExtractor {
 public:
     // False, with the reason in the log, when the file cannot be used. Lines that mean nothing to us are
-    // logged and skipped.
+    // logged and skipped. Devices with the same file share what it says.
     bool Read(const _bstr_t& path);
 
     // Of the section with this number, or of its first one; 0 and empty when the file does not say.
@@ -43,5 +44,7 @@ private:
 
     const Value* FindValue(CCffField field, std::uint32_t number = 0) const;
 
-    std::map<RecordKey, Record> m_records;
+    using Records = std::map<RecordKey, Record>;
+
+    std::shared_ptr<const Records> m_records = std::make_shared<Records>();
 };

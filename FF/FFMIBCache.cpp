@@ -95,10 +95,6 @@ CFFMIBCache::CFFMIBCache(ICommonServices& services, IParameters& parameters, IFF
     : m_parameters(parameters),
       m_communication(communication),
       m_memory(services, u"ManagementInformationBaseParameters", true) {
-    for (const CManagementRecord record : ManagementTables::RECORDS) {
-        for (const CManagementField& field : record)
-            CreateParameter(field, services);
-    }
     m_parameters.AddVirtualMemory(m_memory, DATA_SET_MANAGEMENT);
 }
 
@@ -106,8 +102,15 @@ CFFMIBCache::~CFFMIBCache() {
     m_parameters.RemoveVirtualMemory(DATA_SET_MANAGEMENT);
 }
 
-void CFFMIBCache::CreateParameter(const CManagementField& field, ICommonServices& services) {
-    CFFParameterFactory factory(m_memory, &services);
+void CFFMIBCache::CreateParameters() {
+    for (const CManagementRecord record : ManagementTables::RECORDS) {
+        for (const CManagementField& field : record)
+            CreateParameter(field);
+    }
+}
+
+void CFFMIBCache::CreateParameter(const CManagementField& field) {
+    CFFParameterFactory factory(m_memory, nullptr);
     const _bstr_t name = field.attribute == nullptr ? field.element : nullptr;
     switch (field.type) {
         case TYPE_BOOLEAN:
@@ -156,6 +159,7 @@ std::vector<_bstr_t> CFFMIBCache::Store(CManagementRecord record, const Bytes& o
     std::vector<_bstr_t> texts;
     bool isMissing = false;
     Span rest = object;
+    std::call_once(m_areParametersCreated, [this] { CreateParameters(); });
     CAutoLock lock(&m_memory.GetLock());
     for (const CManagementField& field : record) {
         const std::size_t size = GetSize(field);
@@ -187,6 +191,7 @@ CFFMIBCache::Bytes CFFMIBCache::GetValue(const CManagementField& field) {
 }
 
 std::uint32_t CFFMIBCache::GetNumber(std::uint8_t id) {
+    std::call_once(m_areParametersCreated, [this] { CreateParameters(); });
     return m_memory.GetNumericParameter(id).GetValueWrapper().GetUInt32();
 }
 

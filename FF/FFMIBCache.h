@@ -2,6 +2,8 @@
 // record.
 #pragma once
 
+#include <mutex>
+
 #include "DeviceModel/IParameters.h"
 #include "DeviceModel/VirtualMemory.h"
 #include "FF/IFFCommunication.h"
@@ -31,7 +33,8 @@ public:
 private:
     using Bytes = std::vector<std::uint8_t>;
 
-    void CreateParameter(const CManagementField& field, ICommonServices& services);
+    void CreateParameters();
+    void CreateParameter(const CManagementField& field);
     Bytes ReadObject(CManagementRecord record, std::uint16_t index);
     std::vector<_bstr_t> Store(CManagementRecord record, const Bytes& object);
     // Both in the order of the device.
@@ -41,4 +44,5 @@ private:
     IParameters& m_parameters;
     IFFCommunication& m_communication;
     CVirtualMemory m_memory;
+    std::once_flag m_areParametersCreated;  // when they are first needed: most devices are never asked
 };

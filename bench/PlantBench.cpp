@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <ctime>
 #include <fstream>
 #include <memory>
 #include <sstream>
@@ -68,6 +69,7 @@ void StartDevices(benchmark::State& state) {
         Plant plant;
         plant.AddDevice().Create(dtmClass);
         const double memory = GetResidentMegabytes();
+        const std::clock_t processorStart = std::clock();  // of all threads
         const Clock::time_point start = Clock::now();
         Clock::time_point lastTenth;
         for (std::int64_t i = 0; i < count; ++i) {
@@ -77,6 +79,8 @@ void StartDevices(benchmark::State& state) {
         }
         const Clock::time_point end = Clock::now();
         state.SetIterationTime(std::chrono::duration<double>(end - start).count());
+        const double processorTime = static_cast<double>(std::clock() - processorStart) / CLOCKS_PER_SEC;
+        state.counters["cpu_ms_each"] = 1000 * processorTime / static_cast<double>(count);
         state.counters["ms_each"] = milliseconds(end - start, count);
         state.counters["ms_each_of_last_tenth"] = milliseconds(end - lastTenth, count / 10);
         state.counters["MB_each"] = (GetResidentMegabytes() - memory) / static_cast<double>(count);

@@ -69,7 +69,9 @@ void CDTMBase::CloseMessageDecoupler() {
 }
 
 ComPtr<IChannelCollection> CDTMBase::OnCreateChannelCollection() {
-    ComPtr<IChannelCollection> channels = CreateChannelDictionary();
+    ComPtr<IChannelCollection> channels = GetChannelCollection();
+    if (!channels)
+        channels = CreateChannelDictionary();
     if (!channels)
         throw CBaseException(CLocation("CDTMBase::OnCreateChannelCollection"), ERROR_CANNOT_CREATE_COM_OBJECT,
                              u"CChannelDictionary");

@@ -50,7 +50,6 @@ void CDTMBaseImpl::Initialize(IDTMBaseCustomization& customization, HMODULE modu
     m_channels = customization.OnCreateChannelCollection();
     m_parameterDocument.Initialize();
     m_functionManager.Initialize();
-    m_uiManager.Initialize();
     m_onlineStateObserver.Initialize();
 }
 
@@ -90,7 +89,10 @@ void CDTMBaseImpl::LeaveProcess() {
 
 // Makes sure that the companion library's channel dictionary can be created.
 void CDTMBaseImpl::SelfRegistration(HMODULE module) {
-    if (module == nullptr || CreateChannelDictionary())
+    if (module == nullptr)
+        return;
+    m_channels = CreateChannelDictionary();
+    if (m_channels)
         return;
     const CLocation here("CDTMBaseImpl::SelfRegistration");
     const HRESULT result = LogFailure(here, GetTag(), E_FAIL, [&] {

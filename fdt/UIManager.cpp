@@ -52,10 +52,6 @@ struct CloseRequest : IDecoupledFunctionObject {
 CUIManager::CUIManager(IContainerServices& container, IDTMNotification& notification, CActivities& activities)
     : m_container(container), m_notification(notification), m_activities(activities) {}
 
-void CUIManager::Initialize() {
-    m_queue.Start([](const Notification& event) { Deliver(event.cookie, event.eventId, event.text); });
-}
-
 void CUIManager::Shutdown() {
     {
         const std::scoped_lock guard(m_lock);
@@ -101,8 +97,16 @@ void CUIManager::WaitForDelivery() {
         m_queue.Resume();
 }
 
+// Most DTMs of a plant never show a page, and need no thread for it.
+void CUIManager::StartDelivery() {
+    const std::scoped_lock guard(m_lock);
+    if (!m_isClosing)
+        m_queue.Start([](const Notification& event) { Deliver(event.cookie, event.eventId, event.text); });
+}
+
 void CUIManager::RegisterControl(const _bstr_t& progId, const _bstr_t& controlId,
                                  const ComPtr<IUserControl>& control) {
+    StartDelivery();
     DWORD cookie = 0;
     if (control)
         cookie = WithLocation("CUIManager::RegisterControl",

@@ -21,11 +21,10 @@ public:
     CUIManager(const CUIManager&) = delete;
     CUIManager& operator=(const CUIManager&) = delete;
 
-    void Initialize();
     // Closes every control and drops every event, for good. An event that is just being delivered gets a
     // short time to end: this call may come from inside it.
     void Shutdown();
-    // Lets go of the controls that the frame has left open, and ends the delivery. Must follow Initialize.
+    // Lets go of the controls that the frame has left open, and ends the delivery.
     void Terminate();
 
     // The text is the control's ProgID, alone or followed by ".", a function id and "=FunctionId".
@@ -62,6 +61,7 @@ private:
     bool IsClosing();
     void CloseAll();
     void Post(const RegisteredUserControl& control, std::int32_t eventId, const _bstr_t& text);
+    void StartDelivery();
     void WaitForDelivery();
 
     IContainerServices& m_container;

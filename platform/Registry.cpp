@@ -30,6 +30,8 @@ std::string Escape(const _bstr_t& text) {
 }
 
 _bstr_t Unescape(std::string_view text) {
+    if (text.find('%') == text.npos)
+        return _bstr_t::FromUtf8(text);
     std::string result;
     for (std::size_t i = 0; i < text.size(); ++i) {
         unsigned char code = 0;
@@ -123,10 +125,12 @@ RegistryKeys RegistryKeys::FromText(std::string_view text) {
         const std::string_view line = text.substr(0, text.find('\n'));
         text.remove_prefix(std::min(line.size() + 1, text.size()));
         const std::size_t sign = line.find('=');
+        // The text is in the order of the keys.
         if (sign != line.npos && values != nullptr)
-            (*values)[Unescape(line.substr(0, sign))] = Unescape(line.substr(sign + 1));
+            values->insert_or_assign(values->end(), Unescape(line.substr(0, sign)),
+                                     Unescape(line.substr(sign + 1)));
         else if (!line.empty())
-            values = &keys.m_keys[Unescape(line)];
+            values = &keys.m_keys.try_emplace(keys.m_keys.end(), Unescape(line))->second;
     }
     return keys;
 }

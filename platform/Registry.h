@@ -14,7 +14,9 @@
 
 struct LessIgnoreCase {
     bool operator()(const _bstr_t& a, const _bstr_t& b) const {
-        return std::ranges::lexicographical_compare(a.str(), b.str(), {}, Lower, Lower);
+        // Most names begin alike, and letters need time.
+        const auto [x, y] = std::ranges::mismatch(a.str(), b.str());
+        return std::ranges::lexicographical_compare(x, a.str().end(), y, b.str().end(), {}, Lower, Lower);
     }
 
 private:

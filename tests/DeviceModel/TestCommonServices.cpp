@@ -30,11 +30,7 @@ TEST(LookupService, KeepsFirstNamesAndIdentifiers) {
     EXPECT_EQ(names.GetName(2), u"A");
     EXPECT_EQ(names.GetIDForName(u"A"), 1u);
     EXPECT_EQ(names.GetIDForName(u"B"), 1u);
-
-    names.RemoveName(u"B");
-    EXPECT_FALSE(names.HasName(u"B"));
-    EXPECT_TRUE(names.HasName(u"A"));
-    EXPECT_EQ(names.GetName(1), u"No name for 1");
+    EXPECT_FALSE(names.HasName(u"C"));
     EXPECT_EQ(names.GetName(0xFFFFFFFF), u"No name for -1");
     EXPECT_ERROR(names.GetIDForName(u"a"), ERROR_NOT_SPECIFIED, u"");
 }

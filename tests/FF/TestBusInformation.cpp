@@ -243,13 +243,13 @@ TEST_F(BusInformationThreads, ComesThroughTheChannelOfTheDtm) {
 
 TEST_F(BusInformation, KeepsManagementRecordsAsADataSet) {
     IVirtualMemory& records = m_model.parameters.GetVirtualMemory(DATA_SET_MANAGEMENT);
-    // 85 to 95 are not used.
-    EXPECT_EQ(records.GetParameterCount(), 191 - 11);
     const auto read = [&](std::uint32_t id) {
         return records.GetPrimitiveParameter(id).GetEngineeringValue();
     };
 
     m_cache.Load(ManagementTables::VCR_STATIC_ENTRY, 302);
+    // 85 to 95 are not used.
+    EXPECT_EQ(records.GetParameterCount(), 191 - 11);
     EXPECT_EQ(read(136), u"248");
     m_cache.Load(ManagementTables::VCR_STATIC_ENTRY, 303);
     EXPECT_EQ(read(136), u"32");
