@@ -90,31 +90,34 @@ thread_local const CUnitReading* CUnitReading::s_innermost = nullptr;
 
 }  // namespace
 
-// An answer counts only for the connection on which it was asked for.
-template <class Body>
-void CCommunicationService::Access(std::uint32_t id, CommandKind kind, Body body) {
+void CCommunicationService::KeepTrue(const CCommandIdentifier& identifier, CommandKind kind,
+                                     const std::function<void()>& access) {
     const IVirtualMemory& online = m_parameters.GetVirtualMemory(DATA_SET_ONLINE);
     const std::uint32_t connection = online.GetConnection();
-    const CBaseException error = CatchFailure(kind == COMMAND_READ ? "CCommunicationService::ReadParameter"
-                                                                   : "CCommunicationService::WriteParameter",
-                                              body);
-    const bool isRefusedWrite = kind == COMMAND_WRITE && error.GetCode() == ERROR_DEVICE_MODEL;
-    if ((error.IsSet() && !isRefusedWrite) || online.GetConnection() != connection)
-        ForgetOnlineValues(id, kind);
-    if (error.IsSet())
-        ReportTransferError(id, kind, error);
+    const auto forget = [&](const CBaseException& error) {
+        const bool isRefusedWrite = kind == COMMAND_WRITE && error.GetCode() == ERROR_DEVICE_MODEL;
+        if (!isRefusedWrite)
+            m_commandAssembler->ForgetOnlineValues(identifier);
+    };
+    WithReport("CCommunicationService::KeepTrue", forget, access);
+    // The answer was another device's.
+    if (online.GetConnection() != connection)
+        m_commandAssembler->ForgetOnlineValues(identifier);
 }
 
-void CCommunicationService::ForgetOnlineValues(std::uint32_t id, CommandKind kind) {
-    if (kind == COMMAND_READ ? m_commandSelector.HasReadCommand(id) : m_commandSelector.HasWriteCommand(id))
-        m_commandAssembler->ForgetOnlineValues(m_commandSelector.GetCommandIdentifierForParameter(id, kind));
+void CCommunicationService::Execute(const CCommandIdentifier& identifier, CommandKind kind) {
+    KeepTrue(identifier, kind, [&] {
+        kind == COMMAND_READ ? ExecuteReadCommand(identifier) : ExecuteWriteCommand(identifier);
+    });
 }
 
 void CCommunicationService::ReadParameter(std::uint32_t id) {
-    Access(id, COMMAND_READ, [&] {
+    const CBaseException error = CatchFailure("CCommunicationService::ReadParameter", [&] {
         if (MayRead(id))
-            ExecuteReadCommand(GetCommandIdentifierForReading(id));
+            Execute(GetCommandIdentifierForReading(id), COMMAND_READ);
     });
+    if (error.IsSet())
+        ReportTransferError(id, true, error);
 }
 
 std::vector<std::uint32_t> CCommunicationService::SelectReads(std::span<const std::uint32_t> ids) {
@@ -143,21 +146,23 @@ bool CCommunicationService::MayRead(std::uint32_t id) {
 }
 
 void CCommunicationService::WriteParameter(std::uint32_t id, bool readRelated) {
-    Access(id, COMMAND_WRITE, [&] {
+    const CBaseException error = CatchFailure("CCommunicationService::WriteParameter", [&] {
         IVirtualMemory& memory = m_parameters.GetCurrentVirtualMemory();
         if (m_commandSelector.HasWriteCommand(id) && !memory.ContainsParameter(id)) {
-            ExecuteWriteCommand(GetCommandIdentifierForWriting(id));
+            Execute(GetCommandIdentifierForWriting(id), COMMAND_WRITE);
             return;
         }
         const CPrimitiveParameter& parameter = memory.GetPrimitiveParameter(id);
         if (!parameter.IsVisible() || !parameter.IsWritable())
             return;
-        ExecuteWriteCommand(GetCommandIdentifierForWriting(id));
+        Execute(GetCommandIdentifierForWriting(id), COMMAND_WRITE);
         // The device has taken the value, whatever becomes of these; each failed read is reported as one.
         if (readRelated)
             LogFailure("CCommunicationService::WriteParameter", {},
                        [&] { ReadRelatedParameters(parameter); });
     });
+    if (error.IsSet())
+        ReportTransferError(id, false, error);
 }
 
 void CCommunicationService::ReadRelatedParameters(const CPrimitiveParameter& unitParameter) {
@@ -169,9 +174,7 @@ void CCommunicationService::ReadRelatedParameters(const CPrimitiveParameter& uni
         ReadParameter(id);
 }
 
-void CCommunicationService::ReportTransferError(std::uint32_t id, CommandKind kind,
-                                                const CBaseException& error) {
-    const bool isRead = kind == COMMAND_READ;
+void CCommunicationService::ReportTransferError(std::uint32_t id, bool isRead, const CBaseException& error) {
     // Only parameters with a value have a label.
     const auto* const parameter =
         dynamic_cast<CPrimitiveParameter*>(m_parameters.GetCurrentVirtualMemory().FindParameter(id));

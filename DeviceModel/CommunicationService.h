@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 
 #include "DeviceModel/CommandAssembler.h"
 #include "DeviceModel/CommandSelection.h"
@@ -28,8 +29,6 @@ public:
     std::vector<std::uint32_t> SelectReads(std::span<const std::uint32_t> ids) override;
     void WriteParameter(std::uint32_t id, bool readRelated) override;
     void HandleCommunicationRequest(const CCommunicationRequest& request) override;
-    // The online values that the command for this parameter carries are no longer known to be the device's.
-    void ForgetOnlineValues(std::uint32_t id, CommandKind kind);
 
     CCommandAssembler& GetCommandAssembler() override { return *m_commandAssembler; }
     CCommandSelector& GetCommandSelector() override { return m_commandSelector; }
@@ -47,6 +46,13 @@ protected:
     void SetCommandAssembler(std::unique_ptr<CCommandAssembler> assembler) {
         m_commandAssembler = std::move(assembler);
     }
+
+    // Every command is sent through this.
+    void Execute(const CCommandIdentifier& identifier, CommandKind kind);
+    // What the command carries stays known only when the device has answered on the same connection; a
+    // refused write leaves the device as it was.
+    void KeepTrue(const CCommandIdentifier& identifier, CommandKind kind,
+                  const std::function<void()>& access);
 
     // Around the execution of a command. A failed action throws, and the command with it. The first one also
     // reads the unit parameters that the command does not carry.
@@ -71,14 +77,12 @@ protected:
     IUINotification& m_userInterfaces;
 
 private:
-    template <class Body>
-    void Access(std::uint32_t id, CommandKind kind, Body body);
     void ExecuteActions(const CCommand& command, TransferAction action);
     bool ExecuteAction(std::uint32_t parameterId, TransferAction action);
     void ReadUnitParameters(const CCommand& command);
     bool MayRead(std::uint32_t id);
     void ReadRelatedParameters(const CPrimitiveParameter& unitParameter);
-    [[noreturn]] void ReportTransferError(std::uint32_t id, CommandKind kind, const CBaseException& error);
+    [[noreturn]] void ReportTransferError(std::uint32_t id, bool isRead, const CBaseException& error);
 
     CCommandSelector m_commandSelector;
     std::unique_ptr<CCommandAssembler> m_commandAssembler;

@@ -122,10 +122,13 @@ void CFFCommunicationService::ExecuteReadCommand(const CCommandIdentifier& ident
 void CFFCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& identifier) {
     const CFFCommand& command = RequireCommand(identifier, COMMAND_WRITE);
     ExecutePreWriteActions(command);
-    _bstr_t request;
-    Write(identifier, command, command.GetSubindex(),
-          [&] { return request = GetCommandAssembler().AssembleRequest(identifier); });
-    StoreRequest(identifier, request);
+    Write(identifier, command, command.GetSubindex(), [&](const CFmsObject& object) {
+        const _bstr_t bytes = GetCommandAssembler().AssembleRequest(identifier);
+        auto answer = m_access.FMSWrite(object, bytes);
+        if (answer)
+            StoreRequest(identifier, bytes);
+        return answer;
+    });
     ExecutePostWriteActions(command);
 }
 
@@ -136,18 +139,21 @@ void CFFCommunicationService::WriteArrayElement(const CCommandIdentifier& identi
     if (element > LAST_ELEMENT || command.GetSubindex() != 0)
         ReportBadCommand("CFFCommunicationService::WriteArrayElement",
                          u"Element " + CConversions::to_string(element) + u" of " + command.GetName());
-    Write(identifier, command, static_cast<std::uint8_t>(element + 1), [&] { return bytes; });
+    KeepTrue(identifier, COMMAND_WRITE, [&] {
+        Write(identifier, command, static_cast<std::uint8_t>(element + 1),
+              [&](const CFmsObject& object) { return m_access.FMSWrite(object, bytes); });
+    });
 }
 
 void CFFCommunicationService::Write(const CCommandIdentifier& identifier, const CFFCommand& command,
-                                    std::uint8_t subindex, const std::function<_bstr_t()>& getBytes) {
+                                    std::uint8_t subindex, const WriteRequest& request) {
     const CLocation here("CFFCommunicationService::ExecuteWriteCommand");
     const CCommunicating communicating(*this);
     const CFmsObject object{command.GetTarget(), command.GetIndex(), subindex};
     std::optional<CErrorInfo> refusal;
     const CBaseException error = CatchFailure(here, [&] {
         const CAutoFFH1AccessRelease owner(here, m_access);
-        const auto answer = m_access.FMSWrite(object, getBytes());
+        const auto answer = request(object);
         if (!answer)
             refusal = answer.GetRefusal().errorInfo;
     });
@@ -166,10 +172,7 @@ void CFFCommunicationService::Write(const CCommandIdentifier& identifier, const 
 void CFFCommunicationService::ExecuteCommand(const CCommandIdentifier& identifier) {
     const auto* const command =
         dynamic_cast<const CFFCommand*>(GetCommandAssembler().GetCommand(identifier.command));
-    if (command != nullptr && command->GetKind() == COMMAND_WRITE)
-        ExecuteWriteCommand(identifier);
-    else
-        ExecuteReadCommand(identifier);
+    Execute(identifier, command != nullptr ? command->GetKind() : COMMAND_READ);
 }
 
 const CFFCommand& CFFCommunicationService::RequireCommand(const CCommandIdentifier& identifier,

@@ -45,9 +45,10 @@ private:
     // Throws for a number that is no command of this kind.
     const CFFCommand& RequireCommand(const CCommandIdentifier& identifier, CommandKind kind);
     [[noreturn]] void ReportBadCommand(const CLocation& here, const _bstr_t& details);
-    // The bytes are only asked for when it is this thread's turn.
+    // The request is only made when it is this thread's turn.
+    using WriteRequest = std::function<CFmsAnswer<CFmsWriteResponse>(const CFmsObject& object)>;
     void Write(const CCommandIdentifier& identifier, const CFFCommand& command, std::uint8_t subindex,
-               const std::function<_bstr_t()>& getBytes);
+               const WriteRequest& request);
     void ReportRefusal(const CErrorInfo& error, const CCommandIdentifier& identifier,
                        const CFFCommand& command, const CFmsObject& object);
     _bstr_t GetLabels(const CTransaction& transaction);

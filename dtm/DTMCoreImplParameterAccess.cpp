@@ -172,7 +172,7 @@ CDTMCoreImpl::ReadAnswer CDTMCoreImpl::RequestRead(std::uint32_t id, std::int32_
                .requestKey = requestKey,
                .announcement = m_actuator->preparation.Announce()}))
         return ReadAnswer::Queued;
-    communication.ForgetOnlineValues(id, COMMAND_READ);
+    communication.GetCommandAssembler().ForgetOnlineValues(communication.GetCommandIdentifierForReading(id));
     return ReadAnswer::Refused;
 }
 

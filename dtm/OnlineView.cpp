@@ -86,14 +86,8 @@ void COnlineView::HandleWriteSingleArrayElementRequest(const _bstr_t& text) {
     const _bstr_t element = array->GetElement(index);
     if (!array->IsKnown() && !array->IsElementEntered(index))
         throw CBaseException(here, Translate(u"ONLINE_VALUE_NOT_READ"), array->GetName());
-    const auto forget = [&](const CBaseException& error) {
-        if (error.GetCode() != ERROR_DEVICE_MODEL)
-            array->Forget();
-    };
-    WithReport(here, forget, [&] {
-        GetDevice().WriteArrayElement(
-            RequireService(here, m_model.GetCommunicationService()).GetCommandIdentifierForWriting(arrayId),
-            index, element);
-    });
+    GetDevice().WriteArrayElement(
+        RequireService(here, m_model.GetCommunicationService()).GetCommandIdentifierForWriting(arrayId),
+        index, element);
     array->StoreElement(index, CConversions::to_byte_array(element));
 }

@@ -123,6 +123,36 @@ TEST_F(FFCommunicationThreads, ReportWhatTheDeviceRefuses) {
     EXPECT_FALSE(dtm.IsModifiedInDevice());
 }
 
+TEST_F(FFCommunicationThreads, KeepAValueKnownOnlyAsLongAsTheDeviceMustHoldIt) {
+    const struct {
+        std::function<void()> access;
+        ActuatorAnswer answer;
+        bool isKnown;
+    } cases[] = {
+        {[&] { Execute(1); }, ActuatorAnswer::Refused, false},
+        {[&] { Execute(2); }, ActuatorAnswer::Refused, true},
+        {[&] { Execute(2); }, ActuatorAnswer::CommunicationError, false},
+        {[&] {
+             service.WriteArrayElement({3, 0}, 1, u"ABCD");
+         },
+         ActuatorAnswer::Refused, true},
+        {[&] {
+             service.WriteArrayElement({3, 0}, 1, u"ABCD");
+         },
+         ActuatorAnswer::CommunicationError, false},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        Execute(1);
+        for (const std::uint16_t object : {STROKES_OBJECT, TIMES_OBJECT})
+            actuator.SetAnswer(object, each.answer);
+        EXPECT_THROW(each.access(), CBaseException);
+        EXPECT_EQ(model.Online(STROKES).IsKnown(), each.isKnown);
+        for (const std::uint16_t object : {STROKES_OBJECT, TIMES_OBJECT})
+            actuator.SetAnswer(object, ActuatorAnswer::Normal);
+    }
+}
+
 TEST_F(FFCommunicationThreads, GiveTheConnectionUpAfterTwoFailedReadsInARow) {
     const auto fail = [&](ActuatorAnswer answer) {
         actuator.SetAnswer(STROKES_OBJECT, answer);
