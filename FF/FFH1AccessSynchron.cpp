@@ -270,6 +270,8 @@ CFmsAnswer<Response> CFFH1AccessSynchron::ReadFms(const CLocation& here, const _
         const CFFH1XMLExtractor extractor(RequestFms(vfdTag, makeDocument));
         if (const auto refusal = extractor.FindFmsServiceError())
             return *refusal;
+        if (extractor.IsFmsAbortConfirmed())  // the device has closed it; the next request opens another
+            m_connections.erase(vfdTag);
         return extractor.Read<Response>();
     });
 }

@@ -122,7 +122,7 @@ protected:
     void Transfer(HRESULT (IDtmOnlineParameter::*method)(BSTR, BSTR, VARIANT_BOOL*), const std::string& id,
                   const std::string& end) {
         EXPECT_TRUE(Ask(*dtm.Query<IDtmOnlineParameter>(), method, _bstr_t::FromUtf8(id), _bstr_t()).value);
-        EXPECT_TRUE(Await([&] { return CountCalls(end + "(" + id) != 0; })) << id;
+        EXPECT_TRUE(Await([&] { return CountCalls(end + "(" + id + ",") != 0; })) << id;
     }
 
 private:
@@ -159,4 +159,25 @@ TEST_F(BusyFrameThreads, GoesThroughTheWholeSession) {
     EXPECT_EQ(CountCalls("IDtmEvents::OnPreparedToRelease("), 2);
     for (const char* falseAlarm : {"IFdtDialog::UserDialog", "IDtmEvents::OnErrorMessage(SYS, Reading"})
         EXPECT_EQ(CountCalls(falseAlarm), 0) << "the device is there as long as the frame says so";
+}
+
+// Whatever has gone wrong, the next try without the fault succeeds.
+TEST_F(BusyFrameThreads, OutlivesAnActuatorThatMisbehaves) {
+    constexpr std::uint16_t closingTorque = 477 + 77;
+    EXPECT_TRUE(Connect());
+    const RestlessPage page(dtm);
+    int number = 0;
+    const auto upload = [&] {
+        const std::string id = std::to_string(++number);
+        const std::string end = "IDtmEvents::OnUploadFinished";
+        Transfer(&IDtmOnlineParameter::UploadRequest, id, end);
+        return CountCalls(end + "(" + id + ", yes") == 1;
+    };
+    using enum ActuatorAnswer;
+    for (const ActuatorAnswer answer : {Refused, Short, Long, CommunicationError, Twice, Closed}) {
+        actuator->SetAnswer(closingTorque, answer);
+        EXPECT_EQ(upload(), answer == Twice) << static_cast<int>(answer);
+        actuator->SetAnswer(closingTorque, Normal);
+        EXPECT_TRUE(upload()) << static_cast<int>(answer);
+    }
 }
