@@ -3,7 +3,6 @@
 
 #include "FF/CommunicationProvider.h"
 #include "FF/FFH1XMLBuilder.h"
-#include "foundation/CatchLadder.h"
 #include "platform/Clock.h"
 #include "platform/ThreadSupport.h"
 #include "platform/XmlDom.h"

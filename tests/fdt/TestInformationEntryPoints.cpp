@@ -1,4 +1,3 @@
-#include "foundation/Paths.h"
 #include "foundation/XMLLoader.h"
 #include "tests/support/FaultyStream.h"
 #include "tests/support/FrameFixture.h"

@@ -1,4 +1,3 @@
-#include "foundation/GIT.h"
 #include "foundation/LanguageSupport.h"
 #include "tests/support/FrameFixture.h"
 

@@ -3,7 +3,6 @@
 #include <stdexcept>
 
 #include "foundation/CatchLadder.h"
-#include "foundation/LanguageSupport.h"
 #include "tests/support/CapturedLog.h"
 
 namespace {

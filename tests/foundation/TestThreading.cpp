@@ -5,7 +5,7 @@
 #include <array>
 #include <vector>
 
-#include "foundation/GIT.h"
+#include "platform/Apartment.h"
 #include "platform/Clock.h"
 #include "platform/ThreadSupport.h"
 #include "tests/support/ComThread.h"

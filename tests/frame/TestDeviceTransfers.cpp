@@ -3,7 +3,6 @@
 
 #include "tests/support/DtmWithActuator.h"
 #include "tests/support/FaultyStream.h"
-#include "tests/support/StoredBytes.h"
 
 namespace {
 
