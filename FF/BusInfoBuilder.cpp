@@ -5,6 +5,7 @@
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Paths.h"
+#include "foundation/SharedObjects.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 
@@ -43,8 +44,13 @@ CFFBusInfoBuilder::CFFBusInfoBuilder() {
 CFFBusInfoBuilder::CFFBusInfoBuilder(const _bstr_t& text) : m_text(text) {}
 
 const _bstr_t& CFFBusInfoBuilder::Content() const {
-    if (m_text.empty())
-        m_text = LogFailure("CFFBusInfoBuilder::Content", {}, _bstr_t(), ReadTemplate);
+    if (!m_text.empty())
+        return m_text;
+    LogFailure("CFFBusInfoBuilder::Content", {}, [this] {
+        m_template = GetSharedObjects().Get<_bstr_t>(
+            u"FdtFFH1ManagementTemplate", [] { return std::make_shared<const _bstr_t>(ReadTemplate()); });
+        m_text = *m_template;
+    });
     return m_text;
 }
 

@@ -1,6 +1,7 @@
 // The bus-management document of the device: its place on the bus, as the frame needs it to set up the link.
 #pragma once
 
+#include <memory>
 #include <mutex>
 
 #include "fdt/BusInformation.h"
@@ -57,6 +58,7 @@ private:
     bool TakeOver(const _bstr_t& text, std::uint32_t revision, bool isFromDevice);
 
     mutable std::mutex m_lock;
-    mutable _bstr_t m_text;        // of the element BusInformation
-    std::uint32_t m_revision = 0;  // a build does not overwrite what changed meanwhile
+    mutable _bstr_t m_text;                             // of the element BusInformation
+    mutable std::shared_ptr<const _bstr_t> m_template;  // kept for the next device
+    std::uint32_t m_revision = 0;                       // a build does not overwrite what changed meanwhile
 };
