@@ -139,6 +139,34 @@ TEST_F(KnownValuesThreads, FollowADownloadThatFails) {
     EXPECT_EQ(page.Get(TB_CLOSE_TIGHT_TORQUE_SETTING).text, tight);
 }
 
+TEST_F(KnownValuesThreads, FollowADownloadThatIsCancelled) {
+    EXPECT_TRUE(Connect());
+    for (const std::uint32_t id : {TB_OPENING_TORQUE_SETTING, TB_CLOSING_TORQUE_SETTING})
+        EXPECT_TRUE(Read(id));
+    const _bstr_t closing = page.Get(TB_CLOSING_TORQUE_SETTING).text;
+    const auto online = dtm.Query<IDtmOnlineParameter>();
+    std::atomic<bool> isReached = false, isCancelled = false;
+    actuator->SetAccessHook([&](std::uint16_t object) {
+        if (object != openingTorqueObject)
+            return;
+        isReached = true;
+        while (!isCancelled)
+            Sleep(1);
+    });
+    EXPECT_TRUE(Ask(*online, &IDtmOnlineParameter::DownloadRequest, _bstr_t(u"id"), _bstr_t()).value);
+    EXPECT_TRUE(Await([&] { return isReached.load(); }));
+    EXPECT_TRUE(Ask(*online, &IDtmOnlineParameter::CancelAction, _bstr_t(u"id")).value);
+    isCancelled = true;
+    EXPECT_TRUE(Read(TB_CLOSE_TIGHT_TORQUE_SETTING));
+    actuator->SetAccessHook({});
+    EXPECT_EQ(actuator->GetObject("", openingTorqueObject), "28");
+    EXPECT_EQ(Show(), u"40 %");
+    EXPECT_EQ(page.Get(TB_CLOSING_TORQUE_SETTING).text, closing);
+    EXPECT_EQ(page.Enter(openingTorque, u"60"), u"");
+    EXPECT_TRUE(page.Apply());
+    EXPECT_EQ(actuator->GetObject("", openingTorqueObject), "3C");
+}
+
 TEST_F(KnownValuesThreads, EndWithARefusedRead) {
     constexpr std::uint32_t torqueCurve = OPENING_TORQUE;
     constexpr std::uint16_t torqueCurveObject = 569;
