@@ -1,23 +1,15 @@
 #include "platform/XmlSchema.h"
 
 #include <algorithm>
-#include <atomic>
 #include <mutex>
 
+#include "platform/Counted.h"
 #include "platform/XmlSchemaTypes.h"
 
 namespace {
 
-class CSchemaCollection final : public IXMLDOMSchemaCollection {
+class CSchemaCollection final : public Counted<IXMLDOMSchemaCollection> {
 public:
-    ULONG AddRef() override { return ++m_references; }
-    ULONG Release() override {
-        const ULONG left = --m_references;
-        if (left == 0)
-            delete this;
-        return left;
-    }
-
     _bstr_t add(const _bstr_t& namespaceURI, const _bstr_t& path) override {
         std::shared_ptr<const XmlSchema> schema = ReadXmlSchema(namespaceURI, path);
         std::u16string unknownRules;
@@ -36,7 +28,6 @@ public:
     }
 
 private:
-    std::atomic<ULONG> m_references = 0;
     std::mutex m_lock;
     std::map<std::u16string, std::shared_ptr<const XmlSchema>> m_schemas;
 };
@@ -373,5 +364,5 @@ bool ValidateDocument(IXMLDOMDocument2& document, IXMLDOMSchemaCollection& schem
 }
 
 XMLSchemaCollectionPtr CreateSchemaCollection() {
-    return new CSchemaCollection;
+    return XMLSchemaCollectionPtr::Attach(new CSchemaCollection);
 }
