@@ -29,14 +29,18 @@ class CCommunicationEvents::CReceiver {
 public:
     explicit CReceiver(ICommunicationEvents& receiver) : m_receiver(&receiver) {}
 
-    template <class... Texts>
-    HRESULT Forward(void (ICommunicationEvents::*method)(const Texts&...),
-                    const std::type_identity_t<Texts>&... texts) {
-        if (ICommunicationEvents* const receiver = Enter()) {
-            LogFailure("CCommunicationEvents::Forward", {}, [&] { (receiver->*method)(texts...); });
-            Leave();
-        }
-        return S_OK;
+    // The frame learns of an answer that could not be taken.
+    template <class... Texts, class... Received>
+    HRESULT Forward(void (ICommunicationEvents::*method)(const Texts&...), const Received&... texts) {
+        ICommunicationEvents* const receiver = Enter();
+        if (receiver == nullptr)
+            return S_OK;
+        const HRESULT result = LogFailure("CCommunicationEvents::Forward", {}, E_FAIL, [&] {
+            (receiver->*method)(_bstr_t::FromBSTR(texts)...);
+            return S_OK;
+        });
+        Leave();
+        return result;
     }
     void Detach() {
         {
@@ -81,22 +85,20 @@ public:
     ~CCallback() { m_receiver->callbackGone->Set(); }
 
     HRESULT OnAbort(BSTR communicationReference) override {
-        return m_receiver->Forward(&ICommunicationEvents::OnAbort, _bstr_t::FromBSTR(communicationReference));
+        return m_receiver->Forward(&ICommunicationEvents::OnAbort, communicationReference);
     }
     HRESULT OnConnectResponse(BSTR invokeId, BSTR response) override {
         return OnConnectResponseWithVersion(invokeId, nullptr, response);
     }
     HRESULT OnConnectResponseWithVersion(BSTR invokeId, BSTR parentVersion, BSTR response) override {
-        return m_receiver->Forward(&ICommunicationEvents::OnConnectResponse, _bstr_t::FromBSTR(invokeId),
-                                   _bstr_t::FromBSTR(parentVersion), _bstr_t::FromBSTR(response));
+        return m_receiver->Forward(&ICommunicationEvents::OnConnectResponse, invokeId, parentVersion,
+                                   response);
     }
     HRESULT OnDisconnectResponse(BSTR invokeId, BSTR response) override {
-        return m_receiver->Forward(&ICommunicationEvents::OnDisconnectResponse, _bstr_t::FromBSTR(invokeId),
-                                   _bstr_t::FromBSTR(response));
+        return m_receiver->Forward(&ICommunicationEvents::OnDisconnectResponse, invokeId, response);
     }
     HRESULT OnTransactionResponse(BSTR invokeId, BSTR response) override {
-        return m_receiver->Forward(&ICommunicationEvents::OnTransactionResponse, _bstr_t::FromBSTR(invokeId),
-                                   _bstr_t::FromBSTR(response));
+        return m_receiver->Forward(&ICommunicationEvents::OnTransactionResponse, invokeId, response);
     }
 
 private:

@@ -1,5 +1,5 @@
 // The COM class of the DTM. It does nothing itself: every method leads to the method of the same name, with a
-// leading underscore, of the DTM inside.
+// leading underscore, of the DTM inside. No exception passes to the frame.
 #pragma once
 
 #include "dtm/DTMCoreImpl.h"
@@ -12,9 +12,9 @@ inline constexpr TypeLibraryId LIBID_TorvalinkLib{"F287D388-A44D-40DC-BF6D-9A3AF
 #define IDTMCore_METHODS(METHOD)
 COM_INTERFACE(IDTMCore, IDispatch, "C9784E61-EC9A-4F27-A434-6C00EFD4B49E", IDTMCore_METHODS)
 
-#define DTM_FORWARD(method, ...)                                            \
-    HRESULT method(COM_LIST(COM_PARAMETER, __VA_ARGS__)) override {         \
-        return m_core._##method(COM_LIST(COM_PARAMETER_NAME, __VA_ARGS__)); \
+#define DTM_FORWARD(method, ...)                                                                           \
+    HRESULT method(COM_LIST(COM_PARAMETER, __VA_ARGS__)) override {                                        \
+        return AnswerFailure([&] { return m_core._##method(COM_LIST(COM_PARAMETER_NAME, __VA_ARGS__)); }); \
     }
 
 class CDTMCore : public ComObjectRoot,
@@ -43,7 +43,9 @@ public:
                      IUserInteraction, IMethodInteraction, IDtmInformation2, IObserveUIAccess>;
 
     HRESULT FinalConstruct();
-    void FinalRelease() { m_core.Terminate(); }
+    void FinalRelease() {
+        GiveBack("CDTMCore::FinalRelease", [this] { m_core.Terminate(); });
+    }
 
     IDtm_METHODS(DTM_FORWARD);
     IDtmActiveXInformation_METHODS(DTM_FORWARD);

@@ -51,8 +51,11 @@ template <class Out, class Work>
 HRESULT AnswerCall(IDTMStatus* status, const EntryPoint& entry, Out* result, Work&& work) {
     if (result == nullptr)
         return E_POINTER;
-    typename ComValue<Out>::Own value{};
-    const HRESULT answer = AnswerCall(status, entry, [&] { work(value); });
-    *result = ComValue<Out>::Give(value);
-    return answer;
+    *result = Out{};
+    return AnswerFailure([&] {
+        typename ComValue<Out>::Own value{};
+        const HRESULT answer = AnswerCall(status, entry, [&] { work(value); });
+        *result = ComValue<Out>::Give(value);
+        return answer;
+    });
 }

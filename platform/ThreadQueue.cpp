@@ -18,25 +18,40 @@ Queues& AllQueues() {
 
 thread_local ThreadQueue* t_queue = nullptr;
 
-// The threads that wait for the calls which the thread is running, one inside the other.
+// The threads that wait for a call.
 using Callers = std::set<DWORD>;
-thread_local const Callers* t_callers = nullptr;
 
+// The calls that the thread is running, one inside the other. A call that has arrived needs no memory to
+// begin: it may bring an answer for which others wait.
 class CallersScope {
 public:
-    explicit CallersScope(const Callers& callers) : m_callers(callers), m_outer(t_callers) {
-        if (m_outer != nullptr)
-            m_callers.insert(m_outer->begin(), m_outer->end());
-        t_callers = &m_callers;
-    }
-    ~CallersScope() { t_callers = m_outer; }
+    explicit CallersScope(const Callers& callers)
+        : m_callers(callers), m_outer(std::exchange(s_innermost, this)) {}
+    ~CallersScope() { s_innermost = m_outer; }
     CallersScope(const CallersScope&) = delete;
     CallersScope& operator=(const CallersScope&) = delete;
 
+    static Callers GetAll() {
+        Callers all;
+        for (const CallersScope* scope = s_innermost; scope != nullptr; scope = scope->m_outer)
+            all.insert(scope->m_callers.begin(), scope->m_callers.end());
+        return all;
+    }
+    static bool Contains(DWORD threadId) {
+        const CallersScope* scope = s_innermost;
+        while (scope != nullptr && !scope->m_callers.contains(threadId))
+            scope = scope->m_outer;
+        return scope != nullptr;
+    }
+
 private:
-    Callers m_callers;
-    const Callers* const m_outer;
+    static thread_local const CallersScope* s_innermost;
+
+    const Callers& m_callers;
+    const CallersScope* const m_outer;
 };
+
+thread_local const CallersScope* CallersScope::s_innermost = nullptr;
 
 }  // namespace
 
@@ -118,13 +133,13 @@ bool ThreadQueue::RunLater(Calls prepared) {
 }
 
 bool ThreadQueue::IsCaller(DWORD threadId) {
-    return t_callers != nullptr && t_callers->contains(threadId);
+    return CallersScope::Contains(threadId);
 }
 
 bool ThreadQueue::Run(Endpoint endpoint, const std::function<void()>& body) {
     OfCurrentThread();  // what can fail comes first: afterwards only the wait protects what the body refers
                         // to
-    Callers callers = t_callers != nullptr ? *t_callers : Callers();
+    Callers callers = CallersScope::GetAll();
     callers.insert(GetCurrentThreadId());
     Calls prepared = Prepare(endpoint, [&] {
         const CallersScope scope(callers);
