@@ -6,7 +6,6 @@
 class CDeviceType;
 class CUserInfo;
 class IContainerServices;
-class IDataSetPublisher;
 class IDTMNotification;
 class IDTMStatus;
 class IFunctionInformation;
@@ -23,7 +22,6 @@ struct CBaseLibraryInterfaces {
     IContainerServices* containerServices = nullptr;
     IFunctionInformation* functionManager = nullptr;
     IDTMStatus* status = nullptr;
-    IDataSetPublisher* publisher = nullptr;
     const CUserInfo* userInfo = nullptr;
 };
 

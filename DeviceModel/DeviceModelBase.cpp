@@ -91,6 +91,7 @@ void CDeviceModelBase::CreateCore(const _bstr_t& offlineProgId, const _bstr_t& o
 void CDeviceModelBase::CreateFDTServices(IDTMNotification& dtmBase) {
     const CBaseLibraryInterfaces& interfaces = *m_baseLibraryInterfaces;
     ICommunication& communication = Require(m_communicationService.get(), u"The communication service");
+    m_persistenceService = std::make_unique<CPersistenceService>(m_parameters);
     CreateUpDownloadServices({
         .communication = communication,
         .parameters = m_parameters,
@@ -98,13 +99,12 @@ void CDeviceModelBase::CreateFDTServices(IDTMNotification& dtmBase) {
         .notification = dtmBase,
         .identificationService = Require(m_identificationService.get(), u"The identification service"),
         .status = Require(interfaces.status, u"The status"),
-        .publisher = Require(interfaces.publisher, u"The publisher of the data set"),
+        .storedValues = *m_persistenceService,
         .containerServices = Require(interfaces.containerServices, u"The container services"),
     });
     CreateObserveService({m_parameters, Require(interfaces.userInterfaces, u"The UI manager")});
     m_documentationService =
         std::make_unique<CDocumentationService>(m_commonServices, m_parameters, communication, interfaces);
-    m_persistenceService = std::make_unique<CPersistenceService>(m_parameters);
     LogInfo(u"FDT Services are up and running!");
 }
 

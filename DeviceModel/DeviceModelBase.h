@@ -70,12 +70,12 @@ protected:
     std::unique_ptr<CVirtualMemory> m_offlineDataSet;
     std::unique_ptr<CCommunicationService> m_communicationService;
     std::unique_ptr<IIdentificationService> m_identificationService;
+    std::unique_ptr<CPersistenceService> m_persistenceService;
     std::unique_ptr<CUploadService> m_uploadService;
     std::unique_ptr<CDownloadService> m_downloadService;
     std::unique_ptr<CSynchroniseService> m_synchroniseService;
     std::unique_ptr<CObserveService> m_observeService;
     std::unique_ptr<CDocumentationService> m_documentationService;
-    std::unique_ptr<CPersistenceService> m_persistenceService;
     std::unique_ptr<CExportServiceBase> m_exportService;
     std::unique_ptr<IUIService> m_uiService;
     std::unique_ptr<COnlineConsistencyService> m_onlineConsistencyService;

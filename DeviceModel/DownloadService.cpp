@@ -53,7 +53,3 @@ _bstr_t CDownloadService::FormatParameterError(std::uint32_t id) const {
     return FormatText(Translate(u"DOWNLOAD_SERVICE_ERROR_WRITING_PARAM"),
                       {m_environment.commonServices.GetNameLookup().GetName(id)});
 }
-
-void CDownloadService::PublishDataSet(TransferResult) {
-    m_environment.publisher.Publish(true, false);
-}

@@ -20,7 +20,6 @@ protected:
     void BeforeTransfer() override { OnBeforeDownload(); }
     void TransferParameter(std::uint32_t id) override;
     _bstr_t FormatParameterError(std::uint32_t id) const override;
-    void PublishDataSet(TransferResult result) override;
 
 private:
     bool IsHiddenPassword(std::uint32_t id) const;

@@ -1,5 +1,6 @@
 #include "DeviceModel/PersistenceService.h"
 
+#include "DeviceModel/DataSetEdits.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
@@ -73,13 +74,35 @@ void CPersistenceService::ResetModified() {
 
 void CPersistenceService::SaveData(const XMLDocumentPtr& document) {
     CXMLUtilities::SetAttributeValue(document, rootPath, u"version", CConversions::to_string(DATA_VERSION));
-    const auto save = [&](const OLECHAR* path, DataSetKind kind) {
-        const _bstr_t image = m_parameters.GetVirtualMemory(kind).GetBuffer(VALUE_BUFFER)->ToHexText();
-        document->selectSingleNode(path)->setText(image);
+    const auto save = [&](const OLECHAR* path, const CBinaryBuffer& values) {
+        document->selectSingleNode(path)->setText(values.ToHexText());
+    };
+    const auto getValues = [&](DataSetKind kind) {
+        return m_parameters.GetVirtualMemory(kind).GetBuffer(VALUE_BUFFER);
     };
     const CAutoLock lock(&m_parameters.GetLock());
-    save(onlinePath, DATA_SET_ONLINE);
-    save(offlinePath, DATA_SET_OFFLINE);
+    save(onlinePath, *getValues(DATA_SET_ONLINE));
+    save(offlinePath, m_isHolding ? m_heldValues : *getValues(DATA_SET_OFFLINE));
+}
+
+void CPersistenceService::HoldValues() {
+    const CAutoLock lock(&m_parameters.GetLock());
+    m_heldValues = *m_parameters.GetVirtualMemory(DATA_SET_OFFLINE).GetBuffer(VALUE_BUFFER);
+    m_isHolding = true;
+}
+
+void CPersistenceService::ReleaseValues() {
+    const CAutoLock lock(&m_parameters.GetLock());
+    m_isHolding = false;
+}
+
+void CPersistenceService::RestoreValues() {
+    const CAutoLock lock(&m_parameters.GetLock());
+    IVirtualMemory& dataSet = m_parameters.GetVirtualMemory(DATA_SET_OFFLINE);
+    const CDataSetEdits edits(dataSet);
+    dataSet.GetBufferAdministration().ReplaceBuffers(m_heldValues, m_heldValues);
+    edits.Restore(dataSet);
+    m_isHolding = false;
 }
 
 void CPersistenceService::ReadData(const XMLDocumentPtr& document) {

@@ -3,6 +3,7 @@
 
 #include <map>
 
+#include "DeviceModel/BinaryBuffer.h"
 #include "DeviceModel/IParameters.h"
 #include "foundation/Persistence.h"
 #include "platform/XmlDom.h"
@@ -29,6 +30,12 @@ public:
     bool IsModified() override;
     void ResetModified() override;
 
+    // While a transfer changes the offline data set, its values from before are written.
+    void HoldValues();
+    void ReleaseValues();
+    // Puts the values of the last HoldValues back. What the user has entered stays.
+    void RestoreValues();
+
 private:
     void SaveData(const XMLDocumentPtr& document);
     void ReadData(const XMLDocumentPtr& document);
@@ -39,4 +46,6 @@ private:
 
     IParameters& m_parameters;
     std::map<_bstr_t, IPersistence*> m_additionalData;
+    CBinaryBuffer m_heldValues;  // this and the next under the lock of the parameter model
+    bool m_isHolding = false;
 };

@@ -6,8 +6,8 @@
 #include "DeviceModel/CommonServices.h"
 #include "DeviceModel/IIdentificationService.h"
 #include "DeviceModel/IParameters.h"
+#include "DeviceModel/PersistenceService.h"
 #include "fdt/IDTMNotification.h"
-#include "fdt/IDTMStatus.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/LanguageSupport.h"
 
@@ -41,19 +41,29 @@ void CTransferService::ReportWrongDevice() {
     m_environment.notification.SignalError(Translate(u"ERROR_CONNECTED_DEVICE"));
 }
 
+IVirtualMemory& CTransferService::GetOfflineDataSet() const {
+    return m_environment.parameters.GetVirtualMemory(DATA_SET_OFFLINE);
+}
+
+void CTransferService::Keep() {
+    m_environment.storedValues.ReleaseValues();
+}
+
+void CTransferService::TakeBack() {
+    m_environment.storedValues.RestoreValues();
+    m_discardedEdits.Restore(GetOfflineDataSet());
+    GetOfflineDataSet().RunAllUpdaters(UPDATERS_ON_CHANGE);
+}
+
 TransferResult CTransferService::Perform() {
     const CAutoFlag running(m_isRunning);
     ReportProgress(0);
     TransferResult result = TRANSFER_FAILED;
-    if (m_environment.identificationService.IsExpectedDeviceTypeConnected()) {
-        result = LogFailure("CTransferService::Perform", {}, TRANSFER_FAILED, [this] {
-            const TransferResult transferred = TransferDataSet();
-            PublishDataSet(transferred);
-            return transferred;
-        });
-    } else {
+    if (m_environment.identificationService.IsExpectedDeviceTypeConnected())
+        result = LogFailure("CTransferService::Perform", {}, TRANSFER_FAILED,
+                            [this] { return TransferDataSet(); });
+    else
         ReportWrongDevice();
-    }
     m_isCancelRequested = false;
     return result;
 }
@@ -61,24 +71,25 @@ TransferResult CTransferService::Perform() {
 TransferResult CTransferService::TransferDataSet() {
     Sleep(pauseBeforeTransfer);
     const CDataSetSelection selection(m_environment.parameters, DATA_SET_OFFLINE);
-    TransferResult result = TRANSFER_FAILED;
+    m_environment.storedValues.HoldValues();
     const CBaseException failure = CatchFailure("CTransferService::TransferDataSet", [&] {
         BeforeTransfer();
         TransferParameters();
-        if (m_isCancelRequested) {
-            result = TRANSFER_CANCELLED;
-            return;
-        }
-        AfterSuccess();
-        ReportProgress(100);
-        m_environment.status.SetDataSetState(DataSetState::AllDataLoaded);
-        result = TRANSFER_SUCCEEDED;
+        if (!m_isCancelRequested)
+            AfterSuccess();
     });
     if (failure.IsSet())
         LogException(failure);
-    if (result != TRANSFER_SUCCEEDED)
-        AfterBreak(result);
-    return result;
+    const bool isCancelled = !failure.IsSet() && m_isCancelRequested;
+    if (!failure.IsSet() && !isCancelled) {
+        ReportProgress(100);
+        return TRANSFER_SUCCEEDED;
+    }
+    TakeBack();
+    if (!isCancelled)
+        return TRANSFER_FAILED;
+    AfterCancel();
+    return TRANSFER_CANCELLED;
 }
 
 void CTransferService::TransferParameters() {

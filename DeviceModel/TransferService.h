@@ -4,8 +4,11 @@
 #include <atomic>
 #include <vector>
 
+#include "DeviceModel/DataSetEdits.h"
 #include "DeviceModel/UpDownLoadEnvironment.h"
 #include "platform/BStr.h"
+
+class IVirtualMemory;
 
 enum TransferResult { TRANSFER_SUCCEEDED, TRANSFER_FAILED, TRANSFER_CANCELLED };
 
@@ -24,6 +27,11 @@ public:
     // A cancel request that came after the last transfer must not end the next one.
     void ClearStaleCancel();
 
+    // What a transfer has changed is stored with the data set from Keep on. Whatever breaks it off leaves the
+    // offline data set as it was; TakeBack does the same afterwards.
+    void Keep();
+    void TakeBack();
+
 protected:
     struct Texts {
         const OLECHAR* progressKey;
@@ -35,6 +43,7 @@ protected:
 
     // The whole transfer, with the offline data set selected. Never throws.
     TransferResult Perform();
+    IVirtualMemory& GetOfflineDataSet() const;
     void ReportProgress(std::int32_t percentage);
 
     // The steps in which the two directions differ, in their order.
@@ -42,11 +51,10 @@ protected:
     virtual void TransferParameter(std::uint32_t id) = 0;
     virtual _bstr_t FormatParameterError(std::uint32_t id) const = 0;
     virtual void AfterSuccess() {}
-    // After a failure or a cancellation, whatever had been done until then.
-    virtual void AfterBreak(TransferResult) {}
-    virtual void PublishDataSet(TransferResult result) = 0;
+    virtual void AfterCancel() {}
 
     CUpDownLoadEnvironment m_environment;
+    CDataSetEdits m_discardedEdits;  // by the last transfer
 
 private:
     void ReportWrongDevice();

@@ -1,10 +1,10 @@
 // What the services that move data between the device and the data sets are built with.
 #pragma once
 
+class CPersistenceService;
 class ICommonServices;
 class ICommunication;
 class IContainerServices;
-class IDataSetPublisher;
 class IDTMNotification;
 class IDTMStatus;
 class IIdentificationService;
@@ -17,6 +17,6 @@ struct CUpDownLoadEnvironment {
     IDTMNotification& notification;
     IIdentificationService& identificationService;
     IDTMStatus& status;
-    IDataSetPublisher& publisher;
+    CPersistenceService& storedValues;
     IContainerServices& containerServices;
 };

@@ -1,9 +1,6 @@
 // Reads the device into the offline data set.
 #pragma once
 
-#include <optional>
-
-#include "DeviceModel/BinaryBuffer.h"
 #include "DeviceModel/TransferService.h"
 
 class CUploadService : public CTransferService {
@@ -13,8 +10,8 @@ public:
 
     // On the frame's thread, before the upload is queued.
     bool PrepareUpload();
-    // Whatever breaks it off leaves the offline data set as it was, unapplied edits included.
-    TransferResult PerformUploadFromDevice() { return Perform(); }
+    // What was entered before the upload was asked for gives way to the device's values. Later edits stay.
+    TransferResult PerformUploadFromDevice(const CDataSetEdits& formerEdits = {});
 
 protected:
     virtual void OnBeforeUpload() {}
@@ -23,17 +20,5 @@ protected:
     void TransferParameter(std::uint32_t id) override;
     _bstr_t FormatParameterError(std::uint32_t id) const override;
     void AfterSuccess() override;
-    void AfterBreak(TransferResult result) override;
-    void PublishDataSet(TransferResult result) override;
-
-private:
-    struct Backup {
-        CBinaryBuffer values;
-        CBinaryBuffer workingCopy;
-    };
-
-    void SaveDataSetBuffers();
-    void RestoreDataSetBuffers();
-
-    std::optional<Backup> m_backup;  // of the last upload
+    void AfterCancel() override { ReportProgress(100); }
 };

@@ -89,6 +89,15 @@ void CValueWrapper::CopyValuesToWorkingCopy() {
     WriteBytes(ReadBytes(VALUE_BUFFER));
 }
 
+// As if the present value had come after the edit.
+void CValueWrapper::RestoreEdit(const Edit& edit) {
+    CAutoLock lock(&m_memory.GetLock());
+    const std::vector<std::uint8_t> value = GetRawData();
+    RestoreValues(edit.formerValue);
+    WriteBytes(edit.bytes);
+    SetRawData(value);
+}
+
 std::vector<std::uint8_t> CValueWrapper::ReadBytes(BufferKind which) const {
     return ReadBytes(*m_memory.GetBuffer(which));
 }

@@ -74,8 +74,13 @@ public:
     std::vector<std::uint8_t> CopyWorkingCopyToValues();
     void RestoreValues(std::span<const std::uint8_t> formerBytes);
     void CopyValuesToWorkingCopy();
-    // What is entered, to be entered again without notice.
-    std::vector<std::uint8_t> GetEdit() const { return ReadBytes(WORKING_COPY); }
+    // What is entered, to be entered again without notice over a value that may be another one by then.
+    struct Edit {
+        std::vector<std::uint8_t> bytes;
+        std::vector<std::uint8_t> formerValue;
+    };
+    Edit GetEdit() const { return {ReadBytes(WORKING_COPY), ReadBytes(VALUE_BUFFER)}; }
+    void RestoreEdit(const Edit& edit);
 
 protected:
     // A double holds every number of up to 32 bits exactly.

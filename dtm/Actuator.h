@@ -18,7 +18,7 @@ struct CActuator {
         : provider(dtm, dtm),
           model(access, capabilities, dtm, description),
           preparation(model, access, dtm.GetUIManager(), dtm),
-          transfers(model, dtm.GetPersistenceManager(), dtm, dtm.GetUIManager()),
+          transfers(model, dtm.GetPersistenceManager(), dtm, dtm, dtm.GetUIManager()),
           edits(model, dtm.GetPersistenceManager(), dtm, dtm),
           writer(model, dtm, dtm.GetUIManager()),
           onlineView(model, dtm.GetUIManager()),

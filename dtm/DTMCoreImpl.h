@@ -45,7 +45,7 @@ public:
     void Callback_GetItem(const _bstr_t& name, _variant_t& value) override;
     bool Callback_SetItem(const _bstr_t& name, const _variant_t& value) override;
     void Callback_GetParameterDocument(CDTMParameterDocumentImpl& document) override;
-    bool Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) override;
+    std::function<void()> Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) override;
 
     // ---- DTMCoreImplConnection.cpp ------------------------------------------------------------------------
     bool Callback_SetCommunication() override;

@@ -101,10 +101,9 @@ bool CDTMCoreImpl::ShowHelp(const _variant_t& contextId) {
 void CDTMCoreImpl::Callback_GetParameterDocument(CDTMParameterDocumentImpl& document) {
     const CLocation here("CDTMCoreImpl::Callback_GetParameterDocument");
     LogFailure(here, GetTag(), [&] { UpdateBusInformation(); });
-    LogFailure(here, GetTag(), [&] {
-        document.SetBusInformation(m_actuator->busInformation);
-        m_actuator->variables.UpdateExportedVariables(document);
-    });
+    // The frame may write the document back: half of it would be the place of a former device.
+    document.SetBusInformation(m_actuator->busInformation);
+    m_actuator->variables.UpdateExportedVariables(document);
 }
 
 // The device is read until that has succeeded once for this connection.
@@ -126,7 +125,7 @@ bool CDTMCoreImpl::BuildBusInformation(bool readFromDevice) {
     return device != nullptr && isComplete;
 }
 
-bool CDTMCoreImpl::Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) {
+std::function<void()> CDTMCoreImpl::Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) {
     const CLocation here("CDTMCoreImpl::Callback_SetParameterDocument");
     return WithLocation(here, [&] {
         std::optional<CDeviceWorker::CPause> pause;
@@ -137,11 +136,11 @@ bool CDTMCoreImpl::Callback_SetParameterDocument(CDTMParameterDocumentImpl& docu
                 RefuseAsBusy(here);
             m_isBusInformationBuilt = false;
         }
-        const bool isChanged = m_actuator->variables.ApplyParameterDocument(document);
+        std::function<void()> undo = m_actuator->variables.ApplyParameterDocument(document);
         if (isOtherDevice) {
             m_actuator->edits.DiscardEdits(DATA_SET_ONLINE);
             DropWorkForFormerDevice();
         }
-        return isChanged;
+        return undo;
     });
 }

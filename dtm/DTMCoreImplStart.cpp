@@ -73,7 +73,6 @@ void CDTMCoreImpl::InitializeDeviceModel(CActuator& actuator) {
     interfaces.containerServices = this;
     interfaces.functionManager = &GetFunctionManager();
     interfaces.status = this;
-    interfaces.publisher = &GetPersistenceManager();
     interfaces.userInfo = &GetUserInfo();
 
     actuator.description.SetDefaultEntryCode(m_settings.defaultEntryCode);

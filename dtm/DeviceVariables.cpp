@@ -6,6 +6,7 @@
 #include "fdt/DTMParameterDocumentImpl.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
+#include "foundation/XMLComparer.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 
@@ -65,6 +66,13 @@ std::uint32_t FindNewAddress(const CFFBusInfoBuilder& busInformation, const XMLD
     return variable ? CConversions::to_uint(CXMLUtilities::GetNodeValue(variable, ADDRESS.value)) : previous;
 }
 
+// However the frame has written it.
+bool SayTheSame(CBusInformation& first, CBusInformation& second) {
+    const XMLNodePtr one = first.GetClonedNode();
+    const XMLNodePtr other = second.GetClonedNode();
+    return one && other ? CXMLComparer().Compare(one, other) : one == other;
+}
+
 }  // namespace
 
 void CDeviceVariables::UpdateExportedVariables(CDTMParameterDocumentImpl& document) const {
@@ -90,20 +98,29 @@ bool CDeviceVariables::NamesOtherDevice(const CDTMParameterDocumentImpl& documen
     return ReadAddress(document) != m_busInformation.GetThisNode();
 }
 
-bool CDeviceVariables::ApplyParameterDocument(CDTMParameterDocumentImpl& document) {
+std::function<void()> CDeviceVariables::ApplyParameterDocument(const CDTMParameterDocumentImpl& document) {
+    const std::unique_ptr<CBusInformation> offered = m_busInformation.Clone();
+    document.PassXmlTo(*offered);
     const std::uint32_t address = ReadAddress(document);
-    const bool isOtherDevice = address != m_busInformation.GetThisNode();
-    if (isOtherDevice) {
-        m_access.SetDeviceNodeId(static_cast<std::uint16_t>(address));  // refuses what no device can have
-        m_preparation.ForgetDevice();
-    }
-    document.PassXmlTo(m_busInformation);
-    if (isOtherDevice)
-        m_busInformation.SetNodeAddress(address);
+    const std::uint32_t formerAddress = m_busInformation.GetThisNode();
+    if (address != formerAddress)
+        static_cast<CFFBusInfoBuilder&>(*offered).SetNodeAddress(address);  // refuses what no device can have
 
-    const XMLNodePtr tag = document.GetDocument()->selectSingleNode(u"//FDT/DtmDevice/@fdt:tag");
-    if (!tag || tag->text() == m_tag.WriteToXML())
-        return isOtherDevice;
-    m_tag.SetValue(tag->text());
-    return true;
+    const _bstr_t formerTag = m_tag.WriteToXML();
+    const XMLNodePtr tagNode = document.GetDocument()->selectSingleNode(u"//FDT/DtmDevice/@fdt:tag");
+    const _bstr_t tag = tagNode ? tagNode->text() : formerTag;
+    if (tag == formerTag && SayTheSame(*offered, m_busInformation))
+        return {};
+
+    const _bstr_t formerInformation = m_busInformation.GetXML();
+    const auto apply = [this](const _bstr_t& newTag, const _bstr_t& information, std::uint32_t newAddress) {
+        if (newAddress != m_busInformation.GetThisNode()) {
+            m_access.SetDeviceNodeId(static_cast<std::uint16_t>(newAddress));
+            m_preparation.ForgetDevice();
+        }
+        m_busInformation.Parse(information);
+        m_tag.SetValue(newTag);
+    };
+    apply(tag, offered->GetXML(), address);
+    return [=] { apply(formerTag, formerInformation, formerAddress); };
 }

@@ -2,6 +2,8 @@
 // the frame's thread.
 #pragma once
 
+#include <functional>
+
 #include "foundation/Persistence.h"
 
 class CDTMParameterDocumentImpl;
@@ -18,8 +20,9 @@ public:
     void UpdateExportedVariables(CDTMParameterDocumentImpl& document) const;
     // Whether the document is for a device at another address.
     bool NamesOtherDevice(const CDTMParameterDocumentImpl& document) const;
-    // True when the tag or the address changed. A document that throws has changed nothing.
-    bool ApplyParameterDocument(CDTMParameterDocumentImpl& document);
+    // What takes the change back; empty when the document says nothing new. One that throws has changed
+    // nothing.
+    std::function<void()> ApplyParameterDocument(const CDTMParameterDocumentImpl& document);
 
 private:
     std::uint32_t ReadAddress(const CDTMParameterDocumentImpl& document) const;

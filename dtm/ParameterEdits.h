@@ -16,11 +16,11 @@ public:
                     IContainerServices& container)
         : m_model(model), m_dataSet(dataSet), m_status(status), m_container(container) {}
 
-    // Throws, and leaves the edits as they are, when the frame does not lock the data set. Also throws when
+    // Throws, and leaves the edits as they are, when the data set cannot be changed now. Also throws when
     // some are no valid values; only these stay edits.
     void ApplyOfflineEdits();
     // Sets one value and applies it, with what follows from it, but no other edit. Empty, or why it is
-    // refused.
+    // refused. It stays an edit when the data set cannot be changed now.
     _bstr_t ApplyOfflineValue(std::uint32_t parameterId, const _bstr_t& value);
     void DiscardEdits(std::int32_t dataSetKind);
     // For a page that closes. Without an answer of the user the edits stay.

@@ -2,8 +2,9 @@
 
 #include "DeviceModel/DownloadService.h"
 #include "DeviceModel/IDeviceModel.h"
+#include "DeviceModel/IParameters.h"
 #include "DeviceModel/UploadService.h"
-#include "fdt/PersistenceManager.h"
+#include "fdt/DataSetChange.h"
 #include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/LanguageSupport.h"
@@ -17,7 +18,7 @@ struct CTransfers::Direction {
     const OLECHAR* failure;      // for the frame
     CTransferService* (*getService)(IDeviceModel& model);
     bool (*prepare)(IDeviceModel& model);
-    TransferResult (*perform)(IDeviceModel& model);
+    TransferResult (*perform)(IDeviceModel& model, const CDataSetEdits& formerEdits);
     void (IDTMNotification::*signalEnd)(const _bstr_t& invokeId, bool success);
 };
 
@@ -30,7 +31,10 @@ const CTransfers::Direction& CTransfers::Describe(TransferDirection direction) {
         .failure = u"Upload parameters failed.",
         .getService = [](IDeviceModel& model) -> CTransferService* { return model.GetUploadService(); },
         .prepare = [](IDeviceModel& model) { return model.GetUploadService()->PrepareUpload(); },
-        .perform = [](IDeviceModel& model) { return model.GetUploadService()->PerformUploadFromDevice(); },
+        .perform =
+            [](IDeviceModel& model, const CDataSetEdits& formerEdits) {
+                return model.GetUploadService()->PerformUploadFromDevice(formerEdits);
+            },
         .signalEnd = &IDTMNotification::SignalUploadFinished,
     };
     static constexpr Direction download = {
@@ -41,7 +45,8 @@ const CTransfers::Direction& CTransfers::Describe(TransferDirection direction) {
         .failure = nullptr,
         .getService = [](IDeviceModel& model) -> CTransferService* { return model.GetDownloadService(); },
         .prepare = [](IDeviceModel& model) { return model.GetDownloadService()->PrepareDownload(); },
-        .perform = [](IDeviceModel& model) { return model.GetDownloadService()->PerformDownloadToDevice(); },
+        .perform = [](IDeviceModel& model,
+                      const CDataSetEdits&) { return model.GetDownloadService()->PerformDownloadToDevice(); },
         .signalEnd = &IDTMNotification::SignalDownloadFinished,
     };
     return direction == TransferDirection::FromDevice ? upload : download;
@@ -61,7 +66,15 @@ bool CTransfer::Cancel() {
     m_isCancelled = true;
     if (m_service != nullptr)
         m_service->Cancel();
+    else
+        m_reservation.reset();
     return true;
+}
+
+// Whoever hears of the end may change the data set at once.
+void CTransfer::EndReservation() {
+    const std::scoped_lock guard(m_lock);
+    m_reservation.reset();
 }
 
 bool CTransfer::Begin(CTransferService& service) {
@@ -87,6 +100,8 @@ std::shared_ptr<CTransfer> CTransfers::Accept(TransferDirection direction,
     if (!description.prepare(m_model))
         return nullptr;
     auto transfer = std::make_shared<CTransfer>(*this, direction, invokeId);
+    transfer->m_reservation.emplace(m_dataSet.GetTransfers());
+    transfer->m_formerEdits = CDataSetEdits(m_model.GetParameters().GetVirtualMemory(DATA_SET_OFFLINE));
     std::erase_if(m_accepted, [](const std::weak_ptr<CTransfer>& accepted) { return accepted.expired(); });
     m_accepted.push_back(transfer);
     m_pages.NotifyAll(description.startEvent, {});
@@ -104,22 +119,32 @@ void CTransfers::Cancel(const _bstr_t& invokeId) {
 }
 
 void CTransfers::Run(CTransfer& transfer) {
-    // The frame is told of the end while the data set is still locked: that is when it gets stored.
+    // Until the frame has heard of the end: that is when it saves.
     const CDataSetLock lock(m_dataSet);
-    Report(transfer, Perform(transfer, static_cast<bool>(lock)));
+    const auto tellUser = [this](const CBaseException& error) { m_frame.SignalError(error.GetMessage()); };
+    Report(transfer, LogFailure("CTransfers::Run", {}, TRANSFER_FAILED, [&] {
+               return WithReport("CTransfers::Perform", tellUser, [&] { return Perform(transfer); });
+           }));
 }
 
-TransferResult CTransfers::Perform(CTransfer& transfer, bool isDataSetLocked) {
-    const CLocation here("CTransfers::Perform");
+TransferResult CTransfers::Perform(CTransfer& transfer) {
     const Direction& direction = Describe(transfer.GetDirection());
-    if (!transfer.Begin(RequireService(here, direction.getService(m_model))))
+    CTransferService& service = RequireService("CTransfers::Perform", direction.getService(m_model));
+    if (!transfer.Begin(service))
         return TRANSFER_CANCELLED;
-    if (!isDataSetLocked) {
+    if (!m_dataSet.HoldsLock()) {
         m_frame.SignalError(Translate(direction.lockRefusal));
         return TRANSFER_FAILED;
     }
-    const TransferResult result = direction.perform(m_model);
+    CDataSetChange change(m_dataSet, m_status, CDataSetChange::Origin::Transfer);
+    const TransferResult result = direction.perform(m_model, transfer.m_formerEdits);
     const bool isCancelled = transfer.End();
+    if (result == TRANSFER_SUCCEEDED) {
+        service.Keep();
+        change.Store(DataSetState::AllDataLoaded, [&] { service.TakeBack(); });
+    } else if (m_dataSet.IsModified()) {
+        change.Store([] {});  // the device may have been changed half-way
+    }
     // The end of the connection breaks off a transfer as well; the frame still waits for it then.
     return result == TRANSFER_CANCELLED && !isCancelled ? TRANSFER_FAILED : result;
 }
@@ -128,6 +153,7 @@ TransferResult CTransfers::Perform(CTransfer& transfer, bool isDataSetLocked) {
 void CTransfers::Report(CTransfer& transfer, TransferResult result) {
     const CLocation here("CTransfers::Report");
     transfer.m_isReported = true;
+    transfer.EndReservation();
     const Direction& direction = Describe(transfer.GetDirection());
     GiveBack(here, [&] {
         if (result != TRANSFER_SUCCEEDED)

@@ -6,12 +6,15 @@
 #include <optional>
 #include <vector>
 
+#include "DeviceModel/DataSetEdits.h"
 #include "DeviceModel/TransferService.h"
 #include "fdt/IDTMNotification.h"
 #include "fdt/IModelServices.h"
+#include "foundation/Activities.h"
 
 class CPersistenceManager;
 class CTransfers;
+class IDTMStatus;
 class IDeviceModel;
 
 enum class TransferDirection { FromDevice, ToDevice };
@@ -40,12 +43,15 @@ private:
     bool Begin(CTransferService& service);
     // Whether somebody has cancelled it. Nobody can from now on.
     bool End();
+    void EndReservation();
 
     CTransfers& m_owner;
     const TransferDirection m_direction;
     const std::optional<_bstr_t> m_invokeId;
-    std::mutex m_lock;                      // a cancel must reach this transfer and no later one
-    CTransferService* m_service = nullptr;  // while it runs
+    CDataSetEdits m_formerEdits;
+    std::mutex m_lock;                                   // a cancel must reach this transfer and no later one
+    std::optional<CActivities::Activity> m_reservation;  // keeps the user from changing the data set
+    CTransferService* m_service = nullptr;               // while it runs
     bool m_isCancelled = false;
     bool m_isOver = false;
     bool m_isReported = false;
@@ -53,9 +59,9 @@ private:
 
 class CTransfers {
 public:
-    CTransfers(IDeviceModel& model, CPersistenceManager& dataSet, IDTMNotification& frame,
+    CTransfers(IDeviceModel& model, CPersistenceManager& dataSet, IDTMStatus& status, IDTMNotification& frame,
                IUINotification& pages)
-        : m_model(model), m_dataSet(dataSet), m_frame(frame), m_pages(pages) {}
+        : m_model(model), m_dataSet(dataSet), m_status(status), m_frame(frame), m_pages(pages) {}
 
     // These two are for the frame's thread. Null when the transfer may not begin, perhaps because the user
     // wants to keep unapplied edits; else open pages have heard that it begins.
@@ -63,8 +69,7 @@ public:
     // Nothing happens for a transfer that is over.
     void Cancel(const _bstr_t& invokeId);
 
-    // On the worker, with the data set locked. What has passed well is also the value of the online data set;
-    // other online values and edits stay.
+    // On the worker. The frame hears of a success once the data set is stored.
     void Run(CTransfer& transfer);
 
 private:
@@ -72,11 +77,12 @@ private:
     struct Direction;
 
     static const Direction& Describe(TransferDirection direction);
-    TransferResult Perform(CTransfer& transfer, bool isDataSetLocked);
+    TransferResult Perform(CTransfer& transfer);
     void Report(CTransfer& transfer, TransferResult result);
 
     IDeviceModel& m_model;
     CPersistenceManager& m_dataSet;
+    IDTMStatus& m_status;
     IDTMNotification& m_frame;
     IUINotification& m_pages;
     std::vector<std::weak_ptr<CTransfer>> m_accepted;

@@ -2,6 +2,7 @@
 #include "fdt/Channel.h"
 
 #include "fdt/ChannelCall.h"
+#include "fdt/DataSetChange.h"
 #include "foundation/Conversions.h"
 #include "foundation/FdtEnumerations.h"
 #include "foundation/Paths.h"
@@ -217,9 +218,8 @@ HRESULT CChannel::SetChannelParameters(BSTR, BSTR protocolId, BSTR document, VAR
 // The channel's own document gets the new properties when it is next asked for.
 void CChannel::TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& text) {
     const CLocation here("CChannel::SetChannelParameters");
-    const CDataSetLock lock(m_properties.owner->GetPersistenceManager());
-    if (!lock)
-        throw CBaseException(here, ERROR_DATASET_CANNOT_BE_LOCKED);
+    CDTMBase& owner = *m_properties.owner;
+    CDataSetChange change(owner.GetPersistenceManager(), owner, CDataSetChange::Origin::Frame);
     const XMLDocumentPtr document = ValidateChannelParameters(text, true);
     const _bstr_t id = CXMLUtilities::GetNodeValue(document, idPath);
     if (id != m_channelId)
@@ -229,8 +229,9 @@ void CChannel::TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& t
         throw CBaseException(here, ERROR_CHANNEL_PARAMETERS_NOT_ACCEPTED, m_channelId);
     if (!IsProtocolSupported(protocolId))
         throw CBaseException(here, ERROR_PROTOCOL_NOT_SUPPORTED, protocolId);
+    const CRepository::Items former = GetRepository().GetItems();
     StoreChannelProperties(document);
-    m_properties.owner->LockPublishUnlockSequence();
+    change.Store([&] { GetRepository().AddStoredItems(former); });
 }
 
 // ---- Protocols --------------------------------------------------------------------------------------------

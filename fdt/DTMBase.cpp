@@ -108,7 +108,7 @@ HRESULT CDTMBase::_InitNew(BSTR deviceType, VARIANT_BOOL* result) {
         }
         GetPersistenceManager().StartDevice(offered);
         SetDeviceType(offered);
-        GetPersistenceManager().Publish(false, true);
+        GetPersistenceManager().Store();
         SetState(DTMState::Running);
         accepted = true;
     });
@@ -205,10 +205,9 @@ void CDTMBase::PublishIfConfigured() {
     if (GetState() != DTMState::Configured)
         return;
     LockPublishUnlockSequence();
-    // The DTM goes all the same, but nobody shall believe that the changes are stored.
-    const CLocation here("CDTMBase::PublishIfConfigured");
-    if (GetPersistenceManager().IsModified())
-        SignalError(CBaseException(here, ERROR_DATASET_CANNOT_BE_LOCKED).GetMessage());
+    // The DTM goes all the same, but nobody shall believe that the project has the changes.
+    if (GetPersistenceManager().IsModified() || GetPersistenceManager().IsDirty())
+        SignalError(Translate(u"DATASET_NOT_SAVED"));
 }
 
 // The frame may release the DTM as soon as it has the notice.

@@ -100,7 +100,7 @@ public:
     bool Callback_PrepareToDelete() override { return true; }
     bool Callback_ExecuteFunction(std::int32_t, const _bstr_t&, bool&) override { return false; }
     void Callback_GetParameterDocument(CDTMParameterDocumentImpl&) override {}
-    bool Callback_SetParameterDocument(CDTMParameterDocumentImpl&) override { return false; }
+    std::function<void()> Callback_SetParameterDocument(CDTMParameterDocumentImpl&) override { return {}; }
     void Callback_StateChanged(LibraryNotification) override {}
     void Callback_UpdateFunctions(const XMLDocumentPtr&, std::int32_t) override {}
     void Callback_GetItem(const _bstr_t&, _variant_t&) override {}

@@ -1,5 +1,6 @@
 // The data set as the frame stores it, its lock, and what the frame tells about data sets.
 #include "fdt/DTMBase.h"
+#include "fdt/DataSetChange.h"
 
 HRESULT CDTMBase::_GetClassID(CLSID* classId) {
     const CLocation here("CDTMBase::_GetClassID");
@@ -88,7 +89,8 @@ HRESULT CDTMBase::_OnUnlockDataSet(BSTR, BSTR, VARIANT_BOOL* result) {
 void CDTMBase::LockPublishUnlockSequence() {
     const CLocation here("CDTMBase::LockPublishUnlockSequence");
     LogFailure(here, here, [&] {
-        if (const CDataSetLock lock(GetPersistenceManager()); lock)
-            GetPersistenceManager().Publish(true, false);
+        CDataSetChange change(GetPersistenceManager(), *this, CDataSetChange::Origin::Frame);
+        if (GetPersistenceManager().IsModified())
+            change.Store([] {});
     });
 }

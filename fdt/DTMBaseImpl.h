@@ -190,7 +190,6 @@ private:
     template <class Out>
     auto AskTopology(const CLocation& here, HRESULT (IFdtTopology::*method)(BSTR, BSTR, Out*),
                      const _bstr_t& subject, const _bstr_t& channelName);
-    bool StoreTransferredData(const CLocation& here);
     void NotifyExplorer(const CLocation& here, HRESULT (IExplorerViewEvents::*method)(BSTR, BSTR),
                         const _bstr_t& first, const _bstr_t& second);
     // Tells the open user controls one thing about the DTM.

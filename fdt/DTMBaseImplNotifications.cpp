@@ -90,25 +90,13 @@ void CDTMBaseImpl::SignalProgress(const _bstr_t& title, std::int32_t percentage,
 }
 
 void CDTMBaseImpl::SignalUploadFinished(const _bstr_t& invokeId, bool success) {
-    const CLocation here("CDTMBaseImpl::SignalUploadFinished");
-    NotifyFrame(here, u"OnUploadFinished failed!", &IDtmEvents::OnUploadFinished, invokeId,
-                success && StoreTransferredData(here));
+    NotifyFrame("CDTMBaseImpl::SignalUploadFinished", u"OnUploadFinished failed!",
+                &IDtmEvents::OnUploadFinished, invokeId, success);
 }
 
 void CDTMBaseImpl::SignalDownloadFinished(const _bstr_t& invokeId, bool success) {
-    const CLocation here("CDTMBaseImpl::SignalDownloadFinished");
-    NotifyFrame(here, u"OnDownloadFinished failed!", &IDtmEvents::OnDownloadFinished, invokeId,
-                success && StoreTransferredData(here));
-}
-
-// The frame waits for the end of a transfer, so it must hear of a failure here as well.
-bool CDTMBaseImpl::StoreTransferredData(const CLocation& here) {
-    return LogFailure(here, GetTag(), false, [&] {
-        SetIsModifiedInDevice(false);
-        SetDataSetState(DataSetState::AllDataLoaded);
-        m_persistenceManager.Publish(true, false);
-        return m_persistenceManager.HoldsLock();
-    });
+    NotifyFrame("CDTMBaseImpl::SignalDownloadFinished", u"OnDownloadFinished failed!",
+                &IDtmEvents::OnDownloadFinished, invokeId, success);
 }
 
 void CDTMBaseImpl::SignalPrint(std::int32_t functionId, bool checkPrintable) {

@@ -2,6 +2,7 @@
 // functions, channels and items.
 #include "fdt/DTMBase.h"
 #include "fdt/DTMInformationDocumentImpl.h"
+#include "fdt/DataSetChange.h"
 #include "foundation/Conversions.h"
 #include "foundation/DocumentOutline.h"
 #include "foundation/FdtEnumerations.h"
@@ -46,14 +47,11 @@ bool CDTMBase::TakeParameters(const CLocation& here, const _bstr_t& text, std::o
     parameters.Initialize(text);
     if (!lock.emplace(GetPersistenceManager()))
         return false;
-    if (!GetPersistenceManager().HoldsLock())
-        throw CBaseException(here, ERROR_DATASET_CANNOT_BE_LOCKED);
+    CDataSetChange change(GetPersistenceManager(), *this, CDataSetChange::Origin::Frame);
     GetXMLLoader().CheckNamespace(GetXMLLoader().LoadFromString(text, true, g_fdtCommonNamespaceManager),
                                   u"x-schema:DTMParameterSchema.xml");
-    if (Callback_SetParameterDocument(parameters)) {
-        SetDataSetState(DataSetState::ValidModified);
-        GetPersistenceManager().Publish(true, false);
-    }
+    if (const CDataSetChange::Undo undo = Callback_SetParameterDocument(parameters))
+        change.Store(DataSetState::ValidModified, undo);
     return true;
 }
 

@@ -41,6 +41,57 @@ XMLElementPtr AppendElement(const XMLElementPtr& parent, const _bstr_t& name) {
     return parent->appendChild(CreateElement(parent->ownerDocument(), name))->asElement();
 }
 
+// Queries match names as they are written. Others may write the same namespaces under other prefixes.
+struct UsualPrefix {
+    const OLECHAR* namespaceURI;
+    const OLECHAR* prefix;
+};
+constexpr UsualPrefix USUAL_PREFIXES[] = {{u"x-schema:DTMParameterSchema.xml", u""},
+                                          {u"x-schema:FDTDataTypesSchema.xml", u"fdt:"},
+                                          {u"x-schema:FdtFFH1ManagementSchema.xml", u""},
+                                          {u"x-schema:FdtFFDataTypesSchema.xml", u"fftypes:"}};
+
+_bstr_t GetUsualName(const XMLNodePtr& node) {
+    const _bstr_t uri = node->namespaceURI();
+    for (const UsualPrefix& usual : USUAL_PREFIXES) {
+        if (uri == usual.namespaceURI)
+            return usual.prefix + node->baseName();
+    }
+    return node->nodeName();
+}
+
+bool HasUsualNames(const XMLNodePtr& node) {
+    if (GetUsualName(node) != node->nodeName())
+        return false;
+    for (const XMLNodePtr& attribute : node->attributes()) {
+        if (!HasUsualNames(attribute))
+            return false;
+    }
+    for (const XMLNodePtr child : node->childNodes()) {
+        if (child->nodeType() == NODE_ELEMENT && !HasUsualNames(child))
+            return false;
+    }
+    return true;
+}
+
+XMLElementPtr CopyWithUsualNames(const XMLNodePtr& element, const XMLDocumentPtr& target) {
+    const auto create = [&](const XMLNodePtr& node) {
+        return target->createNode(node->nodeType(), GetUsualName(node), node->namespaceURI());
+    };
+    const XMLElementPtr copy = create(element)->asElement();
+    for (const XMLNodePtr& attribute : element->attributes()) {
+        if (attribute->nodeName().str().starts_with(u"xmlns"))
+            continue;
+        const XMLNodePtr added = create(attribute);
+        added->setNodeValue(attribute->text());
+        copy->setAttributeNode(added);
+    }
+    for (const XMLNodePtr child : element->childNodes())
+        copy->appendChild(child->nodeType() == NODE_ELEMENT ? CopyWithUsualNames(child, target)
+                                                            : child->cloneNode(true));
+    return copy;
+}
+
 // A channel that does not answer must not be taken for one that has nothing to say.
 template <class I, class Out>
 auto AskOrThrow(const ComPtr<I>& object, HRESULT (I::*method)(Out*)) {
@@ -96,6 +147,10 @@ void CDTMParameterDocumentImpl::TakeDocument(const XMLDocumentPtr& document) {
     using enum CTranslator::UnknownKeys;
     CTranslator().TranslateAttributeValues(document, m_owner != nullptr ? Mark : Keep);
     m_document = document;
+    if (m_owner != nullptr || HasUsualNames(document->documentElement()))
+        return;
+    m_document = CreateDOMDocument();
+    m_document->appendChild(CopyWithUsualNames(document->documentElement(), m_document));
 }
 
 void CDTMParameterDocumentImpl::LoadTemplate(const _bstr_t& text) {

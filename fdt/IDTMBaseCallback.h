@@ -1,6 +1,8 @@
 // What the device-neutral part of a DTM asks of the device-specific one. CDTMBase has a default for each.
 #pragma once
 
+#include <functional>
+
 #include "fdt/DTMState.h"
 #include "platform/XmlDom.h"
 
@@ -31,8 +33,8 @@ public:
     virtual bool Callback_ExecuteFunction(std::int32_t functionId, const _bstr_t& invokeId,
                                           bool& signalsLater) = 0;
     virtual void Callback_GetParameterDocument(CDTMParameterDocumentImpl& document) = 0;
-    // True when the document changed the DTM's tag or its node address.
-    virtual bool Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) = 0;
+    // What takes the change back; empty when the document says nothing new.
+    virtual std::function<void()> Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) = 0;
     virtual void Callback_StateChanged(LibraryNotification notification) = 0;
     virtual void Callback_UpdateFunctions(const XMLDocumentPtr& functions, std::int32_t operationPhase) = 0;
     // An unknown name leaves the value empty.

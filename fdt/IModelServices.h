@@ -1,4 +1,4 @@
-// What the device model needs of the managers of user interfaces, of the data set and of functions.
+// What the device model needs of the managers of user interfaces and of functions.
 #pragma once
 
 #include "platform/BStr.h"
@@ -10,14 +10,6 @@ public:
     virtual void NotifyAll(std::int32_t event, const _bstr_t& text) = 0;
     // For the one user control that is registered under the ProgID; unknown ones are ignored.
     virtual void NotifyControl(const _bstr_t& progId, std::int32_t event, const _bstr_t& text) = 0;
-};
-
-class IDataSetPublisher {
-public:
-    virtual ~IDataSetPublisher() = default;
-    virtual void SetDirty() = 0;
-    // The caller holds the data-set lock.
-    virtual void Publish(bool requestSave, bool force) = 0;
 };
 
 class IFunctionInformation {

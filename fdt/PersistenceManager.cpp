@@ -50,13 +50,13 @@ CPersistenceManager::CPersistenceManager(IDTMStatus& status, IDTMNotification& n
       m_frameLock(container, notification) {}
 
 void CPersistenceManager::RegisterPersistenceObject(IPersistence& object) {
-    const std::scoped_lock guard(m_publishing);
+    const std::scoped_lock guard(m_storing);
     m_objects.push_back(&object);
 }
 
 void CPersistenceManager::StartDevice(CDeviceType& deviceType) {
     const _bstr_t name = deviceType.GetVerInfo_Name();
-    if (!m_startedDevice.empty()) {
+    if (m_startedDevice) {
         if (name != m_startedDevice)
             throw CBaseException(CLocation("CPersistenceManager::StartDevice"),
                                  ERROR_DEVICE_TYPE_NOT_SUPPORTED, name);
@@ -84,27 +84,18 @@ void CPersistenceManager::UnlockDataSet() {
         m_frameLock.Return();
 }
 
-void CPersistenceManager::Publish(bool requestSave, bool force) {
-    if (requestSave && !HoldsLock()) {
-        GetLogger().Log(LOG_LEVEL_ERROR, m_status.GetTag(), CLocation("CPersistenceManager::Publish"),
-                        u"Publish was called without having a lock!", {});
-        return;
-    }
-    {
-        const std::scoped_lock guard(m_publishing);
-        if (force || HasChanged())
-            WriteDataSet();
-    }
-    if (requestSave && IsDirty())
+void CPersistenceManager::Store() {
+    const std::scoped_lock guard(m_storing);
+    WriteDataSet();
+}
+
+void CPersistenceManager::RequestSave() {
+    if (IsDirty())
         m_notification.SignalSaveRequest();
 }
 
 bool CPersistenceManager::IsModified() {
-    const std::scoped_lock guard(m_publishing);
-    return HasChanged();
-}
-
-bool CPersistenceManager::HasChanged() {
+    const std::scoped_lock guard(m_storing);
     return m_mustRewrite || m_adapter.IsModified() || m_repository.IsDirty() ||
            std::ranges::any_of(m_objects, &IPersistence::IsModified);
 }
@@ -128,7 +119,6 @@ void CPersistenceManager::WriteDataSet() {
         writer.WriteString(object->WriteToXML());
     }
     KeepDataSet(dataSet);
-    SetDirty();
     m_mustRewrite = false;
 }
 
@@ -137,16 +127,12 @@ void CPersistenceManager::KeepDataSet(const ComPtr<IStream>& dataSet) {
     const std::scoped_lock guard(m_contentLock);
     m_savedSize = CStreamWrapper::GetDataSizeInBytes(dataSet);
     m_dataSet = dataSet;
+    ++m_lastChange;
 }
 
 bool CPersistenceManager::IsDirty() {
     const std::scoped_lock guard(m_contentLock);
     return m_lastChange != m_savedChange;
-}
-
-void CPersistenceManager::SetDirty() {
-    const std::scoped_lock guard(m_contentLock);
-    ++m_lastChange;
 }
 
 std::uint32_t CPersistenceManager::GetSizeMax() {
@@ -226,7 +212,8 @@ void CPersistenceManager::HandleReadStream(const ComPtr<IStream>& stream) {
     const bool isFirst = GetSizeMax() == 0;
     KeepDataSet(dataSet);
     const std::scoped_lock guard(m_contentLock);
-    isFirst ? m_savedChange = m_lastChange : ++m_lastChange;
+    if (isFirst)
+        m_savedChange = m_lastChange;
 }
 
 // A new DTM gets its device model now, and with it the objects that read the rest.
@@ -234,7 +221,7 @@ void CPersistenceManager::PrepareDevice(CDeviceType& deviceType) {
     const CLocation here("CPersistenceManager::HandleReadStream");
     if (!m_callback.Callback_IsDeviceTypeSupported(deviceType))
         throw CBaseException(here, ERROR_DEVICE_TYPE_NOT_SUPPORTED);
-    if (m_startedDevice.empty() && m_status.GetState() == DTMState::Zombie)
+    if (!m_startedDevice && m_status.GetState() == DTMState::Zombie)
         throw CBaseException(here, ERROR_REJECTED_BY_STATE_MACHINE, u"Reload in state Zombie not allowed!");
     StartDevice(deviceType);
 }
@@ -257,7 +244,7 @@ CPersistenceManager::StoredContent CPersistenceManager::ReadContent(CStreamWrapp
 }
 
 void CPersistenceManager::TakeOver(const CDeviceType& deviceType, const StoredContent& content) {
-    const std::scoped_lock guard(m_publishing);
+    const std::scoped_lock guard(m_storing);
     m_adapter.SetDeviceType(deviceType);
     if (content.dataSetState)
         m_adapter.SetDataSetState(*content.dataSetState);

@@ -5,8 +5,8 @@
 
 #include "fdt/FrameLock.h"
 #include "fdt/IDTMBaseCallback.h"
-#include "fdt/IModelServices.h"
 #include "fdt/InternalPersistenceAdapter.h"
+#include "foundation/Activities.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Persistence.h"
 #include "foundation/Repository.h"
@@ -26,11 +26,11 @@ private:
     std::uint32_t m_objectCount = 0;
 };
 
-class CPersistenceManager : public IDataSetPublisher {
+// Changes go through CDataSetChange.
+class CPersistenceManager {
 public:
     CPersistenceManager(IDTMStatus& status, IDTMNotification& notification, IContainerServices& container,
                         IDTMBaseCallback& callback, IInternalPersistenceAdapter& adapter);
-    ~CPersistenceManager() override = default;
     CPersistenceManager(const CPersistenceManager&) = delete;
     CPersistenceManager& operator=(const CPersistenceManager&) = delete;
 
@@ -47,17 +47,22 @@ public:
     bool LockDataSet();
     void UnlockDataSet();
     void SetLockedExternally(bool locked) { m_frameLock.SetLockedExternally(locked); }
-    // False also while somebody else has the data set locked: nothing is published then.
+    // False also while somebody else has the data set locked.
     bool HoldsLock() { return m_frameLock.IsHeld(); }
     // Gives a lock that is still held back to the frame, saved or not: for a DTM that goes.
     void GiveBackLock() { m_frameLock.ReturnAllLevels(); }
 
-    // Writes the data set anew when something changed, and asks the frame to save it.
-    void Publish(bool requestSave, bool force) override;
-    // Whether something has changed that was not published yet.
+    // A transfer is one from its acceptance to the end that the frame hears of.
+    CActivities& GetTransfers() { return m_transfers; }
+
+    // Writes the data set anew. What the frame saves is the last one that could be written.
+    void Store();
+    // Unless the frame has everything.
+    void RequestSave();
+    // Whether something has changed that was not stored yet.
     bool IsModified();
+    // Whether something was stored that the frame has not saved yet.
     bool IsDirty();
-    void SetDirty() override;
     std::uint32_t GetSizeMax();
 
     void Load(const ComPtr<IStream>& stream);
@@ -72,7 +77,6 @@ private:
         std::vector<_bstr_t> objects;
     };
 
-    bool HasChanged();
     void WriteDataSet();
     void KeepDataSet(const ComPtr<IStream>& dataSet);
     void WriteToStream(const ComPtr<IStream>& stream, bool clearDirty);
@@ -89,11 +93,12 @@ private:
     IInternalPersistenceAdapter& m_adapter;
 
     CFrameLock m_frameLock;
-    _bstr_t m_startedDevice;  // the name of its type
-    std::mutex m_publishing;  // also for loading. Nobody is called with it who may call back or wait.
+    CActivities m_transfers;
+    std::optional<_bstr_t> m_startedDevice;  // the name of its type
+    std::mutex m_storing;  // also for loading. Nobody is called with it who may call back or wait.
     std::vector<IPersistence*> m_objects;
     CRepository m_repository;
-    bool m_mustRewrite = false;  // a publication failed after objects had counted as stored
+    bool m_mustRewrite = false;  // storing failed after objects had counted as stored
 
     std::mutex m_contentLock;  // taken last, and only for the following members
     // Dirty while these differ. A change that comes during a save must not count as saved.

@@ -29,6 +29,11 @@ void CRepository::Load(CStreamWrapper& stream) {
     AddStoredItems(ReadItems(stream));
 }
 
+CRepository::Items CRepository::GetItems() {
+    const std::scoped_lock guard(m_lock);
+    return m_items;
+}
+
 CRepository::Items CRepository::ReadItems(CStreamWrapper& stream) {
     Items items;
     for (DWORD count = stream.ReadDWORD(); count != 0; --count) {

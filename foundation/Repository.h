@@ -28,6 +28,7 @@ public:
     bool IsDirty() override;
     void ClearDirty() override;
 
+    Items GetItems();
     // The two halves of Load, for those who read more before they take anything over.
     static Items ReadItems(CStreamWrapper& stream);
     void AddStoredItems(const Items& items);

@@ -39,7 +39,7 @@ protected:
 TEST_F(PersistenceTest, StoredValuesReturnInAnotherModel) {
     const std::vector<std::uint32_t> ids{POSITION, TORQUE, TORQUE_UNIT, DESCRIPTION, LAST_SERVICE};
     SetList(upload, ids);
-    ASSERT_EQ(upload.PerformUploadFromDevice(), TRANSFER_SUCCEEDED);
+    ASSERT_EQ(Upload(), TRANSFER_SUCCEEDED);
     model.device.ReadParameter(SERIAL_NUMBER);
     const _bstr_t stored = persistence.WriteToXML();
 

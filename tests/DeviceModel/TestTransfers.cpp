@@ -9,7 +9,15 @@ namespace {
 using Calls = std::vector<std::string>;
 using Progress = std::vector<std::int32_t>;
 
-using TransferTest = TransferFixture;
+class TransferTest : public TransferFixture {
+protected:
+    // As the project would get it.
+    std::string GetOfflineImage() { return GetOfflineImage(persistence.WriteToXML()); }
+    static std::string GetOfflineImage(const _bstr_t& stored) {
+        const std::string text = stored.ToUtf8();
+        return text.substr(text.find("<OfflineData>"));
+    }
+};
 
 TEST_F(TransferTest, UploadMakesTheOfflineDataSetEqualToTheDevice) {
     std::vector<std::uint32_t> ids;
@@ -21,30 +29,38 @@ TEST_F(TransferTest, UploadMakesTheOfflineDataSetEqualToTheDevice) {
     // The device still has the stored value: the edit must not pass for what was read.
     model.device.SetBytes(GetObjectIndex(POSITION), u"00");
     Edit(model.Offline(POSITION), u"55");
-    model.device.SetAccessHook([this](std::uint16_t index) {
+    const _bstr_t stored = persistence.WriteToXML();
+    model.device.SetAccessHook([&](std::uint16_t index) {
         if (index == GetObjectIndex(OFFSET))
             Edit(model.Offline(RUNNING_TIME), u"7");
+        EXPECT_EQ(GetOfflineImage(), GetOfflineImage(stored)) << "half of the device is no configuration";
     });
 
     EXPECT_TRUE(upload.PrepareUpload());
-    EXPECT_EQ(upload.PerformUploadFromDevice(), TRANSFER_SUCCEEDED);
+    EXPECT_EQ(Upload(), TRANSFER_SUCCEEDED);
 
     for (const std::uint32_t id : ids)
         EXPECT_EQ(GetBytes(DATA_SET_OFFLINE, id), model.device.GetBytes(GetObjectIndex(id)))
             << std::hex << id;
     EXPECT_EQ(model.Offline(POSITION).GetEngineeringValue(), u"0");
     EXPECT_EQ(model.Online(TORQUE).GetValueWrapper().GetFloat(), 123.5f) << "it is the device's";
-    EXPECT_FALSE(model.offline.HasUnappliedChanges());
-    EXPECT_EQ(status.GetDataSetState(), DataSetState::AllDataLoaded);
-    EXPECT_EQ(publisher.TakeCalls(), (Calls{"dirty", "publish"}));
+    EXPECT_EQ(model.offline.GetModifiedParameters(), std::vector<std::uint32_t>{RUNNING_TIME});
+    EXPECT_EQ(model.Offline(RUNNING_TIME).GetEngineeringValue(), u"7") << "entered meanwhile";
+    EXPECT_EQ(GetOfflineImage(), GetOfflineImage(stored));
+    upload.Keep();
+    EXPECT_NE(GetOfflineImage(), GetOfflineImage(stored));
+    upload.TakeBack();
+    EXPECT_EQ(GetOfflineImage(), GetOfflineImage(stored));
+    EXPECT_EQ(model.Offline(POSITION).GetEngineeringValue(), u"55");
+    EXPECT_EQ(model.Offline(RUNNING_TIME).GetEngineeringValue(), u"7");
 }
 
 TEST_F(TransferTest, ProgressFollowsTheList) {
     SetList(upload, {POSITION, RUNNING_TIME, STROKES, OFFSET});
-    upload.PerformUploadFromDevice();
+    Upload();
     EXPECT_EQ(model.notification.TakeProgress(), (Progress{0, 0, 25, 50, 75, 100}));
     SetList(upload, {});
-    EXPECT_EQ(upload.PerformUploadFromDevice(), TRANSFER_SUCCEEDED);
+    EXPECT_EQ(Upload(), TRANSFER_SUCCEEDED);
     EXPECT_EQ(model.notification.TakeProgress(), (Progress{0, 50, 100}));
 }
 
@@ -63,13 +79,12 @@ TEST_F(TransferTest, BrokenUploadLeavesTheOfflineDataSetAsItWas) {
         std::function<void()> arrange;
         TransferResult result;
         Progress progress;
-        Calls published;
         std::size_t accesses;
     } cases[] = {
-        {"wrong device", [this] { identification.isExpected = false; }, TRANSFER_FAILED, {0, 100}, {}, 0},
-        {"refused", answer(ANSWER_REFUSED), TRANSFER_FAILED, {0, 0, 20}, {"dirty", "publish"}, 3},
-        {"short", answer(ANSWER_SHORT), TRANSFER_FAILED, {0, 0, 20}, {"dirty", "publish"}, 3},
-        {"cancelled", cancelAtSecond, TRANSFER_CANCELLED, {0, 0, 20, 100}, {}, 2},
+        {"wrong device", [this] { identification.isExpected = false; }, TRANSFER_FAILED, {0, 100}, 0},
+        {"refused", answer(ANSWER_REFUSED), TRANSFER_FAILED, {0, 0, 20}, 3},
+        {"short", answer(ANSWER_SHORT), TRANSFER_FAILED, {0, 0, 20}, 3},
+        {"cancelled", cancelAtSecond, TRANSFER_CANCELLED, {0, 0, 20, 100}, 2},
     };
     SetList(upload, {POSITION, RUNNING_TIME, STROKES, OFFSET, SLOPE});
     Edit(model.Offline(SLOPE), u"7");
@@ -82,18 +97,17 @@ TEST_F(TransferTest, BrokenUploadLeavesTheOfflineDataSetAsItWas) {
         SCOPED_TRACE(each.name);
         each.arrange();
         EXPECT_TRUE(upload.PrepareUpload());
-        EXPECT_EQ(upload.PerformUploadFromDevice(), each.result);
+        EXPECT_EQ(Upload(), each.result);
         EXPECT_TRUE(*model.offline.GetBuffer(VALUE_BUFFER) == values);
         EXPECT_TRUE(*model.offline.GetBuffer(WORKING_COPY) == workingCopy);
         EXPECT_EQ(model.notification.TakeProgress(), each.progress);
-        EXPECT_EQ(publisher.TakeCalls(), each.published);
         EXPECT_EQ(model.device.TakeAccesses().size(), each.accesses);
 
         identification.isExpected = true;
         model.device.SetAnswer(GetObjectIndex(STROKES), ANSWER_NORMAL);
         model.device.SetAccessHook({});
     }
-    EXPECT_EQ(upload.PerformUploadFromDevice(), TRANSFER_SUCCEEDED);
+    EXPECT_EQ(Upload(), TRANSFER_SUCCEEDED);
     EXPECT_EQ(model.Offline(POSITION).GetEngineeringValue(), u"50");
 }
 
@@ -101,12 +115,12 @@ TEST_F(TransferTest, CancelEndsOnlyTheTransferThatItIsMeantFor) {
     SetList(upload, {POSITION});
     upload.Cancel();
     EXPECT_TRUE(upload.PrepareUpload());
-    EXPECT_EQ(upload.PerformUploadFromDevice(), TRANSFER_SUCCEEDED);
+    EXPECT_EQ(Upload(), TRANSFER_SUCCEEDED);
 
     upload.PrepareUpload();
     upload.Cancel();
-    EXPECT_EQ(upload.PerformUploadFromDevice(), TRANSFER_CANCELLED);
-    EXPECT_EQ(upload.PerformUploadFromDevice(), TRANSFER_SUCCEEDED);
+    EXPECT_EQ(Upload(), TRANSFER_CANCELLED);
+    EXPECT_EQ(Upload(), TRANSFER_SUCCEEDED);
 }
 
 TEST_F(TransferTest, DownloadEndsAtTheFirstParameterThatIsNotWritten) {
@@ -117,8 +131,6 @@ TEST_F(TransferTest, DownloadEndsAtTheFirstParameterThatIsNotWritten) {
     model.device.SetAnswer(GetObjectIndex(STROKES), ANSWER_REFUSED);
     EXPECT_EQ(download.PerformDownloadToDevice(), TRANSFER_FAILED);
     EXPECT_EQ(model.device.TakeAccesses(), (Calls{"write 10 00", "write 11 0102", "write 12 000000"}));
-    EXPECT_EQ(status.GetDataSetState(), DataSetState::Default);
-    EXPECT_EQ(publisher.TakeCalls(), Calls{"publish"});
     EXPECT_EQ(model.notification.TakeProgress(), (Progress{0, 0, 25}));
 
     model.device.SetAccessHook([this](std::uint16_t) { download.Cancel(); });
@@ -129,7 +141,6 @@ TEST_F(TransferTest, DownloadEndsAtTheFirstParameterThatIsNotWritten) {
     model.device.SetAccessHook({});
     model.device.SetAnswer(GetObjectIndex(STROKES), ANSWER_NORMAL);
     EXPECT_EQ(download.PerformDownloadToDevice(), TRANSFER_SUCCEEDED);
-    EXPECT_EQ(status.GetDataSetState(), DataSetState::AllDataLoaded);
 }
 
 TEST_F(TransferTest, DownloadOfAUnitKeepsTheValuesThatFollow) {
@@ -203,7 +214,7 @@ TEST_F(TransferThreadsTest, OnlineWritesDuringAnUploadCarryOnlineValues) {
     std::atomic<bool> isUploading = true;
     std::jthread worker([&] {
         for (int i = 0; i < 20; ++i)
-            EXPECT_EQ(upload.PerformUploadFromDevice(), TRANSFER_SUCCEEDED);
+            EXPECT_EQ(Upload(), TRANSFER_SUCCEEDED);
         isUploading = false;
     });
     Calls written;

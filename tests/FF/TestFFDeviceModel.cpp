@@ -37,7 +37,6 @@ protected:
         interfaces.deviceType = &deviceType;
         interfaces.containerServices = &container;
         interfaces.status = &dtm;
-        interfaces.publisher = &publisher;
         target.Initialize(interfaces, u"Offline.UICtrl", u"Online.UICtrl");
     }
     // "level switches", in decimal.
@@ -74,7 +73,6 @@ protected:
     RecordingUserInterfaces userInterfaces;
     CDeviceType deviceType;
     TestContainer container;
-    TestPublisher publisher;
     CFFDeviceModel model{access, capabilities, channels, description};
 };
 

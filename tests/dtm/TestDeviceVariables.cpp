@@ -65,11 +65,32 @@ TEST_F(DeviceVariables, TakeTheAddressFromWhereItWasChanged) {
         const auto document = GetDocument();
         for (const auto& [path, value] : each.changes)
             Set(*document, path, value);
-        EXPECT_EQ(variables.ApplyParameterDocument(*document), each.address != previous);
+        EXPECT_EQ(static_cast<bool>(variables.ApplyParameterDocument(*document)), each.address != previous);
         EXPECT_EQ(busInformation.GetThisNode(), each.address);
         EXPECT_EQ(busInformation.GetNodeId(), each.address);
         previous = each.address;
     }
+}
+
+// A change that could not be stored is taken back; a document that only repeats what is known changes
+// nothing.
+TEST_F(DeviceVariables, TakeOverAllThatIsNewAndCanReturn) {
+    const std::string before = busInformation.GetXML().ToUtf8();
+    busInformation.ResetModified();
+    EXPECT_FALSE(variables.ApplyParameterDocument(*GetDocument()));
+    EXPECT_FALSE(busInformation.IsModified());
+
+    const auto document = GetDocument();
+    Set(*document, u"//@thisLink", u"7");
+    Set(*document, u"//DtmDevice/@fdt:tag", u"V-102");
+    Set(*document, thisNode, u"21");
+    const std::function<void()> undo = variables.ApplyParameterDocument(*document);
+    ASSERT_TRUE(undo);
+    EXPECT_NE(busInformation.GetXML().ToUtf8().find("thisLink=\"7\""), std::string::npos);
+    EXPECT_EQ(tag.WriteToXML(), u"V-102");
+    undo();
+    EXPECT_EQ(busInformation.GetXML().ToUtf8(), before);
+    EXPECT_EQ(tag.WriteToXML(), u"V-101");
 }
 
 TEST_F(DeviceVariables, ARefusedDocumentChangesNothing) {

@@ -1,5 +1,7 @@
 #include "dtm/Transfers.h"
 
+#include "dtm/ParameterEdits.h"
+#include "fdt/DataSetChange.h"
 #include "tests/support/FrameFixture.h"
 #include "tests/support/TestServices.h"
 #include "tests/support/TransferFixture.h"
@@ -36,6 +38,7 @@ protected:
         EXPECT_TRUE(dtm.Initialize(nullptr, {}));
         dtm.SetSystemTag(u"SYS");
         dtm.SetContainer(frame.GetContainer());
+        dtm.SetDeviceType(CDeviceType(u"<t:DtmDeviceType xmlns:t='x-schema:FDTDataTypesSchema.xml'/>", &dtm));
         dtm.SetState(DTMState::Configured, true);
         TakeEnd();
     }
@@ -60,7 +63,7 @@ protected:
     BareDtm dtm;
     Listener listener;
     TestServices services{model};
-    CTransfers transfers{services, dtm.GetPersistenceManager(), listener, model.userInterfaces};
+    CTransfers transfers{services, dtm.GetPersistenceManager(), dtm, listener, model.userInterfaces};
 };
 
 }  // namespace
@@ -83,6 +86,55 @@ TEST_F(Transfers, WhatHasPassedIsAlsoTheOnlineValue) {
     EXPECT_EQ(model.device.GetBytes(GetObjectIndex(POSITION)), u"2C");
     EXPECT_EQ(model.Online(POSITION).GetRawValue(), Values{44});
     EXPECT_FALSE(model.Online(FIRMWARE).IsKnown()) << "the device does not take it";
+}
+
+// The online values belong to it as well, and for what users apply the same holds.
+TEST_F(Transfers, WhatHasPassedIsStoredOrTakenBack) {
+    struct BrokenText : CStringObject {
+        _bstr_t WriteToXML() override { throw CBaseException(u"BrokenText", u"no memory", {}); }
+    } broken;
+    dtm.GetPersistenceManager().RegisterPersistenceObject(persistence);
+    _bstr_t stored;
+    frame.On("IFdtContainer::SaveRequest", [&](FrameCall&) { stored = persistence.WriteToXML(); });
+    for (const OLECHAR* inDevice : {u"4B", u"4C"}) {
+        model.device.SetBytes(GetObjectIndex(POSITION), inDevice);
+        Transfer(TransferDirection::FromDevice);
+        EXPECT_EQ(stored, persistence.WriteToXML());
+        EXPECT_EQ(dtm.GetDataSetState(), DataSetState::AllDataLoaded);
+    }
+
+    dtm.SetDataSetState(DataSetState::ValidModified);
+    TakeEnd();
+    dtm.GetPersistenceManager().RegisterPersistenceObject(broken);
+    model.device.SetBytes(GetObjectIndex(POSITION), u"32");
+    Transfer(TransferDirection::FromDevice);
+    EXPECT_EQ(TakeEnd(), (Texts{"all 501 ", "all 503 Failed", "error: no memory", "progress 100 hidden",
+                                "error: Upload parameters failed.", "upload id failed"}));
+    EXPECT_EQ(model.Offline(POSITION).GetRawValue(), Values{0x4C});
+    EXPECT_EQ(dtm.GetDataSetState(), DataSetState::ValidModified);
+
+    Edit(model.Offline(POSITION), u"44");
+    CParameterEdits edits(services, dtm.GetPersistenceManager(), dtm, container);
+    EXPECT_TRUE(CatchFailure("Transfers", [&] { edits.ApplyOfflineEdits(); }).IsSet());
+    EXPECT_EQ(model.Offline(POSITION).GetRawValue(), Values{0x4C});
+    EXPECT_EQ(model.offline.GetModifiedParameters(), std::vector<std::uint32_t>{POSITION});
+}
+
+TEST_F(Transfers, UsersWaitForAcceptedOnes) {
+    const auto canChange = [this] {
+        return !CatchFailure("Transfers", [this] {
+                    CDataSetChange(dtm.GetPersistenceManager(), dtm, CDataSetChange::Origin::User);
+                }).IsSet();
+    };
+    EXPECT_TRUE(canChange());
+    std::shared_ptr<CTransfer> transfer = transfers.Accept(TransferDirection::ToDevice, u"id");
+    EXPECT_FALSE(canChange());
+    transfers.Cancel(u"id");
+    EXPECT_TRUE(canChange()) << "it will not begin";
+    transfer = transfers.Accept(TransferDirection::ToDevice, u"id");
+    EXPECT_FALSE(canChange());
+    transfer.reset();
+    EXPECT_TRUE(canChange());
 }
 
 TEST_F(Transfers, EverybodyHearsOfAFailure) {

@@ -57,7 +57,6 @@ protected:
     }
     bool Lock() { return Call(&CDTMBase::_LockDataSet).value; }
     bool Unlock() { return Call(&CDTMBase::_UnlockDataSet).value; }
-    void Publish() { dtm.GetPersistenceManager().Publish(true, false); }
 
     void Create() {
         EXPECT_EQ(dtm._InitNew(), S_OK);
@@ -232,7 +231,8 @@ TEST_F(DataSet, IsLockedInTheFrameOnce) {
     EXPECT_EQ(TakeCalls(), (Texts{"LockDataSet", "LockDataSet"}));
     EXPECT_EQ(dtm._IsDirty(), S_FALSE);
     const Texts refusal{"Cannot lock DTM dataset: ", "Could not lock dataset: "};
-    EXPECT_EQ(TakeProblems(), (Texts{refusal[0], refusal[1], refusal[0], refusal[1]}));
+    EXPECT_EQ(TakeProblems(),
+              (Texts{refusal[0], refusal[1], refusal[0], refusal[1], "DataSet cannot be locked: "}));
 }
 
 // Transfers and pages share one lock of the frame.
@@ -271,7 +271,7 @@ TEST_F(DataSet, StaysLockedUntilItIsSaved) {
     frame.TakeCalls();
     EXPECT_TRUE(Lock());
     dtm.first.SetValue(u"changed");
-    Publish();
+    dtm.LockPublishUnlockSequence();
     EXPECT_TRUE(Unlock());
     EXPECT_EQ(TakeCalls(), (Texts{"LockDataSet", "SaveRequest", "SaveRequest"}));
     // A new level takes over the lock that is still there.
@@ -303,7 +303,7 @@ TEST_F(DataSet, IsNotPublishedWhileOthersHoldIt) {
     EXPECT_EQ(dtm._OnLockDataSet(nullptr, nullptr), S_OK);
     TakeProblems();
     dtm.LockPublishUnlockSequence();
-    EXPECT_EQ(TakeProblems(), Texts{"Publish was called without having a lock!: "});
+    EXPECT_EQ(TakeProblems(), Texts{"DataSet cannot be locked: "});
     EXPECT_EQ(dtm._IsDirty(), S_FALSE);
     EXPECT_FALSE(Call(&CDTMBase::_OnUnlockDataSet, _bstr_t(), _bstr_t()).value);
     dtm.LockPublishUnlockSequence();
@@ -323,12 +323,13 @@ TEST_F(DataSet, StaysWholeWhenAnObjectCannotBeWritten) {
     EXPECT_NE(Save(), before);
 }
 
+// A frame that does not save before the DTM has gone will not save at all.
 TEST_F(DataSet, GoesBackToTheFrameWithTheDtm) {
     Create();
     dtm.first.SetValue(u"changed");
     EXPECT_TRUE(Call(&CDTMBase::_PrepareToRelease).value);
-    EXPECT_EQ(TakeCalls(),
-              (Texts{"LockDataSet", "SaveRequest", "SaveRequest", "UnlockDataSet", "OnPreparedToRelease"}));
+    EXPECT_EQ(TakeCalls(), (Texts{"LockDataSet", "SaveRequest", "SaveRequest", "OnErrorMessage",
+                                  "UnlockDataSet", "OnPreparedToRelease"}));
 }
 
 TEST_F(DataSet, IsNotLostSilentlyWhenTheDtmGoes) {

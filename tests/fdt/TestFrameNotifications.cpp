@@ -79,45 +79,6 @@ TEST_F(FrameNotifications, AnswerWhetherTheFrameAgrees) {
     EXPECT_EQ(TakeProblems(), Texts());
 }
 
-// An object of the data set that may refuse to be stored.
-struct StoredValue : IPersistence {
-    void ReadFromXML(const _bstr_t&) override {}
-    _bstr_t WriteToXML() override {
-        if (isBroken)
-            throw CBaseException(u"StoredValue", ERROR_INTERNAL);
-        return u"value";
-    }
-    bool IsModified() override { return true; }
-    void ResetModified() override {}
-    bool isBroken = false;
-};
-
-TEST_F(FrameNotifications, StoreATransferBeforeTheyReportIt) {
-    StoredValue value;
-    dtm.GetPersistenceManager().RegisterPersistenceObject(value);
-    dtm.SetDeviceType(CDeviceType(u"<fdt:DtmDeviceType xmlns:fdt='x-schema:FDTDataTypesSchema.xml'/>", &dtm));
-    dtm.SetIsModifiedInDevice(true);
-    const CDataSetLock lock(dtm.GetPersistenceManager());
-    frame.TakeCalls();
-    dtm.SignalUploadFinished(u"ID", true);
-    EXPECT_EQ(frame.TakeCalls(),
-              (Texts{"IFdtContainer::SaveRequest(SYS)", "IDtmEvents::OnUploadFinished(ID, yes)"}));
-    EXPECT_FALSE(dtm.IsModifiedInDevice());
-    EXPECT_EQ(dtm.GetDataSetState(), DataSetState::AllDataLoaded);
-
-    value.isBroken = true;
-    TakeProblems();
-    dtm.SignalDownloadFinished(u"ID", true);
-    EXPECT_EQ(frame.TakeCalls(), Texts{"IDtmEvents::OnDownloadFinished(ID, no)"});
-    EXPECT_EQ(TakeProblems().size(), 1u);
-
-    // Somebody else has the data set: nothing can be stored.
-    value.isBroken = false;
-    dtm.GetPersistenceManager().SetLockedExternally(true);
-    dtm.SignalUploadFinished(u"ID", true);
-    EXPECT_EQ(frame.TakeCalls(), Texts{"IDtmEvents::OnUploadFinished(ID, no)"});
-}
-
 TEST_F(FrameNotifications, GiveScanResponsesToTheInterfaceThatKnowsThem) {
     const _bstr_t topology = u"<TopologyScan xmlns='x-schema:DTMTopologyScanSchema.xml'/>";
     dtm.SignalScanResponse(u"ID", topology);

@@ -25,8 +25,9 @@ public:
         return u"identification";
     }
     _bstr_t Callback_GetInformation() override { return information; }
-    bool Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) override {
-        return std::exchange(tag, document.GetTag()) != tag;
+    std::function<void()> Callback_SetParameterDocument(CDTMParameterDocumentImpl& document) override {
+        const _bstr_t former = std::exchange(tag, document.GetTag());
+        return former == tag ? std::function<void()>() : [this, former] { tag = former; };
     }
     void Callback_GetItem(const _bstr_t& name, _variant_t& value) override {
         if (name == u"broken")

@@ -134,6 +134,14 @@ private:
 }  // namespace
 
 TEST_F(BusyFrameThreads, GoesThroughTheWholeSession) {
+    // A download asks about an edit that had to wait for the end of the upload.
+    frame.On("IFdtDialog::UserDialog", [](FrameCall& call) {
+        EXPECT_NE(call.arguments.back().ToUtf8().find("Some changes have not been applied"),
+                  std::string::npos);
+        call.text =
+            u"<FDT xmlns='x-schema:FDTUserMessageSchema.xml'><FDTUserMessageResponse "
+            u"resultMessage='buttonOk'/></FDT>";
+    });
     for (const std::string round : {"first", "second"}) {
         EXPECT_TRUE(Connect());
         {
@@ -157,8 +165,8 @@ TEST_F(BusyFrameThreads, GoesThroughTheWholeSession) {
     }
     EXPECT_EQ(preparedReleases, 2);
     EXPECT_EQ(CountCalls("IDtmEvents::OnPreparedToRelease("), 2);
-    for (const char* falseAlarm : {"IFdtDialog::UserDialog", "IDtmEvents::OnErrorMessage(SYS, Reading"})
-        EXPECT_EQ(CountCalls(falseAlarm), 0) << "the device is there as long as the frame says so";
+    EXPECT_EQ(CountCalls("IDtmEvents::OnErrorMessage(SYS, Reading"), 0)
+        << "the device is there as long as the frame says so";
 }
 
 // Whatever has gone wrong, the next try without the fault succeeds.

@@ -20,7 +20,6 @@ public:
         m_baseLibraryInterfaces->userInterfaces = &userInterfaces;
         m_baseLibraryInterfaces->containerServices = &m_container;
         m_baseLibraryInterfaces->status = &m_status;
-        m_baseLibraryInterfaces->publisher = &m_publisher;
     }
     void Start(std::int32_t uiServiceKind = UI_SERVICE_MENUS) {
         Initialize(m_baseLibraryInterfaces->notification, uiServiceKind, u"Offline.UICtrl", u"Online.UICtrl");
@@ -43,5 +42,4 @@ protected:
 private:
     TestContainer m_container;
     TestStatus m_status;
-    TestPublisher m_publisher;
 };

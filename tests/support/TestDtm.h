@@ -6,7 +6,6 @@
 
 #include "fdt/IContainerServices.h"
 #include "fdt/IDTMStatus.h"
-#include "fdt/IModelServices.h"
 
 class TestStatus : public IDTMStatus {
 public:
@@ -64,14 +63,4 @@ public:
 private:
     _bstr_t m_answer = u"<FDT><FDTUserMessageResponse resultMessage='nobutton'/></FDT>";
     std::vector<std::string> m_questions;
-};
-
-class TestPublisher : public IDataSetPublisher {
-public:
-    void SetDirty() override { m_calls.push_back("dirty"); }
-    void Publish(bool, bool) override { m_calls.push_back("publish"); }
-    std::vector<std::string> TakeCalls() { return std::exchange(m_calls, {}); }
-
-private:
-    std::vector<std::string> m_calls;
 };

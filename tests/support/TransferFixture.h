@@ -5,6 +5,7 @@
 
 #include "DeviceModel/DownloadService.h"
 #include "DeviceModel/IIdentificationService.h"
+#include "DeviceModel/PersistenceService.h"
 #include "DeviceModel/UploadService.h"
 #include "tests/support/TestDeviceModel.h"
 #include "tests/support/TestDtm.h"
@@ -29,6 +30,8 @@ protected:
         _bstr_t error;
         EXPECT_TRUE(parameter.SetFromEngineeringValue(text, error)) << error;
     }
+    // Of all that has been entered so far.
+    TransferResult Upload() { return upload.PerformUploadFromDevice(CDataSetEdits(model.offline)); }
     // As they would travel to the device.
     _bstr_t GetBytes(std::int32_t kind, std::uint32_t id) {
         const CDataSetSelection selection(model.parameters, kind);
@@ -39,11 +42,11 @@ protected:
     TestDeviceModel model;
     TestStatus status;
     TestContainer container;
-    TestPublisher publisher;
+    CPersistenceService persistence{model.parameters};
     TestIdentification identification;
     const CUpDownLoadEnvironment environment{model.device,       model.parameters, model.services,
                                              model.notification, identification,   status,
-                                             publisher,          container};
+                                             persistence,        container};
     CUploadService upload{environment};
     CDownloadService download{environment};
 };

@@ -1,0 +1,233 @@
+// Page, project and valve agree, or the difference shows: who may change the stored data, and what of it gets
+// into the project.
+#include "dtm/CommandRequest.h"
+#include "dtm/DtmSpecific/ParameterIds.h"
+#include "foundation/Conversions.h"
+#include "frame/Page.h"
+#include "tests/support/DtmWithActuator.h"
+#include "tests/support/FaultyStream.h"
+#include "tests/support/StoredBytes.h"
+
+namespace {
+
+constexpr std::uint16_t openingTorque = 555;
+constexpr std::uint16_t closingTorque = 554;  // the next one in a transfer
+
+class StoredDataThreads : public DtmWithActuator {
+protected:
+    StoredDataThreads() {
+        frame.On("IFdtContainer::SaveRequest", [this](FrameCall&) { Save(); });
+        for (const char* method : {"IDtmEvents::OnUploadFinished", "IDtmEvents::OnDownloadFinished"})
+            frame.On(method, [this](FrameCall& call) { end = call.arguments.back().ToUtf8(); });
+        actuator->SetObject("", openingTorque, "4B");
+        Save();
+        frame.TakeCalls();
+    }
+
+    void Save() {
+        const ComPtr<IStream> stream = CreateStreamWith("");
+        EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Save(stream.Get(), true));
+        project = ReadWholeStream(stream);
+    }
+    ComPtr<IDtm> Open(const std::string& dataSet) {
+        const ComPtr<IDtm> opened = Create();
+        EXPECT_EQ(S_OK, opened.Query<IPersistStreamInit>()->Load(CreateStreamWith(dataSet).Get()));
+        EXPECT_TRUE(Ask(*opened, &IDtm::Environment, _bstr_t(u"OTHER"), frame.GetContainer()).value);
+        EXPECT_TRUE(Configure(opened, u"planningEngineer"));
+        return opened;
+    }
+    // The tag and the opening torque, as the project holds them.
+    std::string ReadProject() {
+        const ComPtr<IDtm> opened = Open(project);
+        const std::string content = GetTag(opened).ToUtf8() + " " + Show(CPage(opened, CPage::Kind::Offline));
+        EXPECT_TRUE(Ask(*opened, &IDtm::PrepareToRelease).value);
+        return content;
+    }
+    static std::string Show(const CPage& page) {
+        const PageField field = page.Get(TB_OPENING_TORQUE_SETTING);
+        return field.text.ToUtf8() + (field.isEdited ? " (edited)" : "");
+    }
+    std::string TakeErrors() {
+        std::string errors;
+        for (const std::string& call : frame.TakeCalls()) {
+            if (call.find("OnError") != call.npos)
+                errors += call;
+        }
+        return errors;
+    }
+
+    // Runs the body while the transfer has passed the opening torque, and no further.
+    void During(HRESULT (IDtmOnlineParameter::*method)(BSTR, BSTR, VARIANT_BOOL*),
+                const std::function<void()>& body) {
+        isReached = mayGoOn = false;
+        actuator->SetAccessHook([this](std::uint16_t index) {
+            if (index != closingTorque || mayGoOn)
+                return;
+            isReached = true;
+            while (!mayGoOn)
+                Sleep(1);
+        });
+        end.clear();
+        EXPECT_TRUE(Ask(*dtm.Query<IDtmOnlineParameter>(), method, _bstr_t(u"id"), _bstr_t()).value);
+        EXPECT_TRUE(Await([&] { return isReached.load(); }));
+        body();
+        mayGoOn = true;
+    }
+    bool AwaitEnd() {
+        EXPECT_TRUE(Await([&] { return !end.empty(); }));
+        actuator->SetAccessHook({});
+        return end == "yes";
+    }
+
+    std::atomic<bool> isReached = false;
+    std::atomic<bool> mayGoOn = false;
+    std::string project;
+    std::string end;
+};
+
+}  // namespace
+
+// Half of a valve's values would be a configuration that nobody has made.
+TEST_F(StoredDataThreads, AreThoseFromBeforeWhileAnUploadRuns) {
+    const CPage page(dtm, CPage::Kind::Offline);
+    EXPECT_TRUE(Connect());
+    During(&IDtmOnlineParameter::UploadRequest, [&] {
+        EXPECT_TRUE(SetTag(dtm, u"V-1"));
+        EXPECT_EQ(ReadProject(), "V-1 40 %");
+        actuator->SetAnswer(closingTorque, ActuatorAnswer::Refused);
+    });
+    EXPECT_FALSE(AwaitEnd());
+    EXPECT_EQ(Show(page), "40 %");
+    EXPECT_EQ(ReadProject(), "V-1 40 %");
+
+    actuator->SetAnswer(closingTorque, ActuatorAnswer::Normal);
+    During(&IDtmOnlineParameter::UploadRequest, [&] { EXPECT_TRUE(SetTag(dtm, u"V-2")); });
+    EXPECT_TRUE(AwaitEnd());
+    EXPECT_EQ(Show(page), "75 %");
+    EXPECT_EQ(ReadProject(), "V-2 75 %");
+}
+
+TEST_F(StoredDataThreads, AreNotChangedByUsersDuringATransfer) {
+    CPage page(dtm, CPage::Kind::Offline);
+    CPage online(dtm, CPage::Kind::Online);
+    EXPECT_TRUE(Connect());
+    frame.AnswerText("IFdtDialog::UserDialog",
+                     u"<FDT xmlns='x-schema:FDTUserMessageSchema.xml'><FDTUserMessageResponse "
+                     u"resultMessage='buttonYes'/></FDT>");
+    const std::pair<std::int32_t, _bstr_t> waysToApply[] = {
+        {EDIT_APPLY, {}},
+        {EDIT_CLOSING, {}},
+        {EDIT_APPLY_VALUE, u"<ApplyData parameterId='" + CConversions::to_string(TB_OPENING_TORQUE_SETTING) +
+                               u"' newValue='60'/>"},
+    };
+    const struct {
+        HRESULT (IDtmOnlineParameter::*method)(BSTR, BSTR, VARIANT_BOOL*);
+        const char* stored;
+    } cases[] = {{&IDtmOnlineParameter::UploadRequest, "75 %"},
+                 {&IDtmOnlineParameter::DownloadRequest, "50 %"}};
+    for (const auto& each : cases) {
+        During(each.method, [&] {
+            EXPECT_EQ(page.Enter(TB_OPENING_TORQUE_SETTING, u"60"), u"");
+            for (const auto& [kind, text] : waysToApply) {
+                SCOPED_TRACE(kind);
+                TakeErrors();
+                Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, 1, kind, text);
+                EXPECT_NE(TakeErrors().find("when that has ended"), std::string::npos);
+                EXPECT_EQ(Show(page), "60 % (edited)");
+            }
+        });
+        EXPECT_TRUE(AwaitEnd());
+        EXPECT_EQ(Show(page), "60 % (edited)");
+        EXPECT_EQ(Show(online), each.stored) << "what the valve holds";
+        EXPECT_TRUE(ReadProject().ends_with(each.stored));
+        EXPECT_EQ(actuator->GetObject("", openingTorque), each.stored == std::string("75 %") ? "4B" : "32");
+
+        EXPECT_EQ(page.Enter(TB_OPENING_TORQUE_SETTING, u"50"), u"");
+        EXPECT_TRUE(page.Apply());
+        EXPECT_TRUE(ReadProject().ends_with("50 %"));
+    }
+}
+
+TEST_F(StoredDataThreads, AreNotChangedWhileSomebodyElseHasThem) {
+    CPage page(dtm, CPage::Kind::Offline);
+    page.Enter(TB_OPENING_TORQUE_SETTING, u"60");
+    const ComPtr<IFdtEvents> events = dtm.Query<IFdtEvents>();
+    EXPECT_EQ(S_OK, events->OnLockDataSet(nullptr, nullptr));
+    EXPECT_FALSE(page.Apply());
+    EXPECT_EQ(Show(page), "60 % (edited)");
+    Ask(*events, &IFdtEvents::OnUnlockDataSet, _bstr_t(), _bstr_t());
+    EXPECT_TRUE(page.Apply());
+    EXPECT_TRUE(ReadProject().ends_with("60 %"));
+}
+
+// However the frame writes its documents.
+TEST_F(StoredDataThreads, HoldAllThatTheFrameSetsAndNothingElse) {
+    const auto set = [this](const std::string& parameters) {
+        return Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"),
+                   _bstr_t::FromUtf8(parameters))
+            .value;
+    };
+    const auto getParameters = [](const ComPtr<IDtm>& of) { return GetParameters(of)->xml().ToUtf8(); };
+    frame.TakeCalls();
+    EXPECT_TRUE(set(getParameters(dtm)));
+    for (const std::string& call : frame.TakeCalls())
+        EXPECT_EQ(call.find("SaveRequest"), call.npos) << "nothing has changed";
+    EXPECT_EQ(S_FALSE, dtm.Query<IPersistStreamInit>()->IsDirty());
+
+    const auto replace = [](std::string text, const std::string& part, const std::string& replacement) {
+        EXPECT_NE(text.find(part), text.npos) << part;
+        for (std::size_t place = 0; (place = text.find(part, place)) != text.npos;
+             place += replacement.size())
+            text.replace(place, part.size(), replacement);
+        return text;
+    };
+    EXPECT_TRUE(set(replace(getParameters(dtm), "thisLink=\"0\"", "thisLink=\"7\"")));
+    ComPtr<IDtm> opened = Open(project);
+    EXPECT_NE(getParameters(opened).find("thisLink=\"7\""), std::string::npos);
+    EXPECT_TRUE(Ask(*opened, &IDtm::PrepareToRelease).value);
+
+    // The same namespaces under other names.
+    std::string foreign = replace(getParameters(dtm), "fdt:", "ns0:");
+    foreign = replace(foreign, "xmlns:fdt=", "xmlns:ns0=");
+    foreign = replace(foreign, "ns0:tag=\"" + GetTag(dtm).ToUtf8(), "ns0:tag=\"V-3");
+    foreign = replace(foreign, "thisNode=\"20\"", "thisNode=\"21\"");
+    EXPECT_TRUE(set(foreign));
+    EXPECT_EQ(GetTag(dtm), u"V-3");
+    EXPECT_EQ(GetAddress(), u"21");
+}
+
+TEST_F(StoredDataThreads, AreMissedWhenTheFrameDoesNotSaveThem) {
+    const struct {
+        const char* name;
+        std::function<void(FrameCall&)> onSaveRequest;
+        bool isSaved;
+    } cases[] = {
+        {"saved", [this](FrameCall&) { Save(); }, true},
+        {"refused", [](FrameCall& call) { call.accepted = VARIANT_FALSE; }, false},
+        {"failed", [](FrameCall& call) { call.result = E_FAIL; }, false},
+        {"postponed", [](FrameCall&) {}, false},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        ComPtr<IDtm> opened = Open(project);
+        std::swap(dtm, opened);
+        frame.On("IFdtContainer::SaveRequest", each.onSaveRequest);
+        EXPECT_TRUE(SetTag(dtm, _bstr_t::FromUtf8(each.name)));
+        TakeErrors();
+        EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+        EXPECT_EQ(TakeErrors().empty(), each.isSaved);
+        std::swap(dtm, opened);
+    }
+}
+
+// A frame writes back what it was given: half a document could lead to a former valve.
+TEST_F(StoredDataThreads, AreNotDescribedByHalfADocument) {
+    std::string damaged = project;
+    const std::string address = Text("thisNode=\"20\"").substr(4);
+    const std::size_t place = damaged.find(address);
+    ASSERT_NE(place, damaged.npos);
+    damaged.replace(place, address.size(), Text("thisNode=\"2x\"").substr(4));
+    const ComPtr<IDtm> opened = Open(damaged);
+    EXPECT_EQ(Ask(*opened.Query<IDtmParameter>(), &IDtmParameter::GetParameters, _bstr_t(u"FDT")).value, u"");
+    EXPECT_TRUE(Ask(*opened, &IDtm::PrepareToRelease).value);
+}
