@@ -30,7 +30,8 @@ bool CDeviceWorker::Post(CommandRequest request) {
 }
 
 std::optional<_bstr_t> CDeviceWorker::Ask(CommandRequest request) {
-    if (!m_threads.CanWait())
+    // Whoever has paused it may be below on this very stack, having called the frame.
+    if (!m_threads.CanWait() || m_queue.IsPaused())
         return std::nullopt;
     struct Answer {
         const HandleOwner isGiven{CreateEventW(true, false)};

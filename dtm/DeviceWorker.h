@@ -23,7 +23,7 @@ public:
     // Starts the thread when there is none. False when the worker is closed; the request is then gone.
     bool Post(CommandRequest request);
     // Returns what the worker writes as the answer; empty when the request was dropped. None, at once, when
-    // the worker is closed or waits for the caller.
+    // the worker is closed, paused or waits for the caller.
     std::optional<_bstr_t> Ask(CommandRequest request);
     // On the worker: it takes its next request after that time.
     void Rest(DWORD milliseconds) { m_queue.Rest(milliseconds); }

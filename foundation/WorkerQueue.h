@@ -120,6 +120,10 @@ public:
         }
         SetEvent(m_changed.Get());
     }
+    bool IsPaused() {
+        const std::scoped_lock guard(m_lock);
+        return m_isPauseWanted;
+    }
 
     // On the queue's own thread: it takes its next request only after that time. It may be paused or stopped
     // meanwhile.

@@ -73,6 +73,16 @@ TEST_F(ThreadsDeviceWorker, IsUrgedUntilItHasEnded) {
     EXPECT_EQ(handled, 1);
 }
 
+TEST_F(ThreadsDeviceWorker, NobodyWaitsForItWhileItIsPaused) {
+    EXPECT_TRUE(worker.Start());
+    {
+        const CDeviceWorker::CPause pause(worker);
+        ASSERT_TRUE(pause);
+        EXPECT_EQ(worker.Ask({.code = CommandCode::Print}), std::nullopt);
+    }
+    EXPECT_EQ(worker.Ask({.code = CommandCode::Print, .text = u"document"}), u"document");
+}
+
 // Directly, or through a further thread that has nothing to do with the worker's call.
 TEST_F(ThreadsDeviceWorker, NobodyWaitsForItWhoseCallItAwaits) {
     const auto expectNoWait = [&] {
