@@ -1,5 +1,6 @@
 #include "DeviceModel/CommonServices.h"
 
+#include "foundation/CatchLadder.h"
 #include "foundation/Logger.h"
 
 CDeviceModelLogger::CDeviceModelLogger() {
@@ -7,7 +8,8 @@ CDeviceModelLogger::CDeviceModelLogger() {
 }
 
 CDeviceModelLogger::~CDeviceModelLogger() {
-    CDeviceModelLogger::Log(MODEL_LOG_INFO, u"Device Model Logger terminated.");
+    GiveBack("CDeviceModelLogger::~CDeviceModelLogger",
+             [this] { CDeviceModelLogger::Log(MODEL_LOG_INFO, u"Device Model Logger terminated."); });
 }
 
 void CDeviceModelLogger::Log(std::int32_t severity, const _bstr_t& message, const _bstr_t& details) {

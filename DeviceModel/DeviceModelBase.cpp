@@ -18,7 +18,7 @@ T& Require(T* object, const OLECHAR* name) {
 }  // namespace
 
 CDeviceModelBase::~CDeviceModelBase() {
-    LogInfo(u"Shutting down Device Model ...");
+    GiveBack("CDeviceModelBase::~CDeviceModelBase", [this] { LogInfo(u"Shutting down Device Model ..."); });
 }
 
 void CDeviceModelBase::Initialize(IDTMNotification* dtmBase, std::int32_t uiServiceKind,

@@ -47,7 +47,9 @@ public:
         Do("reading", [this] {
             CPage page(device->GetDtm(), CPage::Kind::Online);
             Require(page.Read({&torque, 1}));
-            Verify(HasTorque(page.Get(torque).text), "the page shows another value than the actuator's");
+            const _bstr_t shown = page.Get(torque).text;
+            Require(!shown.empty());  // what cannot be described has no text
+            Verify(HasTorque(shown), "the page shows another value than the actuator's");
         });
         Do("documentation", [this] { device->GetDocumentation(u"2"); });
         Do("disconnecting", [this] { device->Disconnect(); });
