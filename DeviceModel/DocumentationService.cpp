@@ -112,14 +112,14 @@ CDocumentationService::Registration* CDocumentationService::FindRegistration(std
     return found != m_registrations.end() ? &found->second : nullptr;
 }
 
-std::optional<_bstr_t> CDocumentationService::FindText(std::int32_t functionId) {
+std::optional<_bstr_t> CDocumentationService::TakeText(std::int32_t functionId) {
     const std::scoped_lock guard(m_textLock);
-    const auto text = m_texts.find(functionId);
-    return text != m_texts.end() ? std::optional(text->second) : std::nullopt;
+    const auto text = m_texts.extract(functionId);
+    return text ? std::optional(text.mapped()) : std::nullopt;
 }
 
 _bstr_t CDocumentationService::GetDocumentation(std::int32_t functionId, bool online) {
-    if (const std::optional<_bstr_t> text = FindText(functionId)) {
+    if (const std::optional<_bstr_t> text = TakeText(functionId)) {
         const CBaseException error = CatchFailure("CDocumentationService::GetDocumentation", [&] {
             GetXMLLoader().LoadFromString(*text, true, g_nullNamespaceManager);
         });
@@ -293,10 +293,10 @@ void CDocumentationService::RequestPrinting(std::int32_t functionId) {
                                               error.GetDetails());
 }
 
-bool CDocumentationService::RegisterFunctionDocumentation(std::int32_t functionId,
+void CDocumentationService::RegisterFunctionDocumentation(std::int32_t functionId,
                                                           const _bstr_t& documentation) {
     const std::scoped_lock guard(m_textLock);
-    return m_texts.try_emplace(functionId, documentation).second;
+    m_texts.insert_or_assign(functionId, documentation);
 }
 
 bool CDocumentationService::RegisterUserInterfaceDocumentation(std::int32_t id, std::int32_t dataSetId,

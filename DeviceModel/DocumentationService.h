@@ -35,13 +35,11 @@ public:
     _bstr_t GetDocumentation(const _bstr_t& functionCall, bool online);
     void RequestPrinting(std::int32_t functionId);
 
+    // For the next document of the function only: the values in the text grow old.
+    void RegisterFunctionDocumentation(std::int32_t functionId, const _bstr_t& documentation);
+
     // All of these answer false when the id is taken, or when there is nothing of that id. Only
     // AddParameterToSection does not mind a section that is missing.
-    bool RegisterFunctionDocumentation(std::int32_t functionId, const _bstr_t& documentation);
-    bool UnregisterFunctionDocumentation(std::int32_t functionId) {
-        const std::scoped_lock guard(m_textLock);
-        return m_texts.erase(functionId) != 0;
-    }
     bool RegisterUserInterfaceDocumentation(std::int32_t id, std::int32_t dataSetId, const _bstr_t& title,
                                             const _bstr_t& rootSectionName);
     bool RegisterDocumentation(std::int32_t id, const _bstr_t& title, const _bstr_t& rootSectionName);
@@ -61,7 +59,7 @@ private:
     struct UserInterfaceRun;  // what the walk through one user interface shares
 
     static std::int32_t GetFunctionIdFromFunctionCall(const _bstr_t& functionCall);
-    std::optional<_bstr_t> FindText(std::int32_t functionId);
+    std::optional<_bstr_t> TakeText(std::int32_t functionId);
     Registration* FindRegistration(std::int32_t id);
     CDocumentSection* FindSection(std::int32_t documentationId, std::int32_t sectionId);
     _bstr_t BuildDocumentation(std::int32_t functionId, Registration& registration, bool online);

@@ -156,22 +156,21 @@ TEST_F(DocumentationService, ShowsRegisteredSections) {
     EXPECT_FALSE(m_service.RemoveParameterFromSection(MODE, SECTIONS, 99));
 }
 
-TEST_F(DocumentationService, PrefersARegisteredText) {
-    EXPECT_TRUE(m_service.RegisterFunctionDocumentation(ONLINE_FUNCTION, u"no document"));
-    EXPECT_FALSE(m_service.RegisterFunctionDocumentation(ONLINE_FUNCTION, u"second"));
+TEST_F(DocumentationService, TakesARegisteredTextForTheNextDocument) {
+    for (const OLECHAR* text : {u"old", u"no document"})
+        m_service.RegisterFunctionDocumentation(SECTIONS, text);
     const CapturedLog log;
-    EXPECT_EQ(m_service.GetDocumentation(ONLINE_FUNCTION, true), u"no document");
+    EXPECT_EQ(m_service.GetDocumentation(SECTIONS, true), u"no document");
     EXPECT_TRUE(std::ranges::any_of(log.Records(), [](const std::string& record) {
         return record.find("Failed to validate user documentation XML") != std::string::npos;
     }));
+    EXPECT_EQ(m_service.GetDocumentation(SECTIONS, true), u"");
+    m_service.RegisterFunctionDocumentation(ONLINE_FUNCTION, u"<Text/>");
     EXPECT_EQ(m_service.GetDocumentation(u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' "
                                          u"xmlns:func='x-schema:DTMFunctionsSchema.xml'>"
                                          u"<FDTFunctionCall func:functionId='3'/></FDT>",
                                          true),
-              u"no document");
-    EXPECT_TRUE(m_service.UnregisterFunctionDocumentation(ONLINE_FUNCTION));
-    EXPECT_FALSE(m_service.UnregisterFunctionDocumentation(ONLINE_FUNCTION));
-    EXPECT_EQ(m_service.GetDocumentation(99, false), u"");
+              u"<Text/>");
 }
 
 TEST_F(DocumentationService, ReportsWhatItCannotBuild) {
