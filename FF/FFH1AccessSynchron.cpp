@@ -70,7 +70,10 @@ template <class Service>
 _bstr_t CFFH1AccessSynchron::ServeRaw(const CLocation& here, Service&& service) {
     return LogFailure(here, {}, _bstr_t(), [&] {
         const CAutoFFH1AccessRelease ownership(here, *this);
-        return service();
+        const _bstr_t response = LogFailure(here, {}, _bstr_t(), service);
+        if (response.empty() || ContainsCommunicationError(response))
+            CheckConnections();
+        return response;
     });
 }
 
@@ -129,6 +132,23 @@ void CFFH1AccessSynchron::Abort(bool report) {
     // The owner may be waiting for the very answer that this ends; the next Connect forgets its connections.
     LogFailure("CFFH1AccessSynchron::Abort", {},
                [&] { m_provider.Abort(Builder::Abort(m_provider.GetCommunicationReference()), report); });
+}
+
+void CFFH1AccessSynchron::CheckConnections() {
+    const CLocation here("CFFH1AccessSynchron::CheckConnections");
+    const auto check = [&](const _bstr_t& reference) {
+        const CFFH1XMLExtractor answer(m_provider.TransactionRequest(Builder::FmsStatus(reference), 5000));
+        if (!answer.FindFmsServiceError())
+            answer.Read<CFmsStatusResponse>();
+    };
+    // Calls that are served meanwhile may change them.
+    const auto connections = m_connections;
+    for (const auto& [vfdTag, connection] : connections) {
+        if (!IsConnected() || connection.nodeId != m_deviceNodeId)
+            return;
+        if (CatchFailure(here, [&] { check(connection.communicationReference); }).IsSet())
+            return Abort(true);
+    }
 }
 
 SchemaVersion CFFH1AccessSynchron::GetSchemaVersion() {
@@ -266,13 +286,17 @@ _bstr_t CFFH1AccessSynchron::RequestFms(const _bstr_t& vfdTag, MakeDocument&& ma
 template <class Response, class MakeDocument>
 CFmsAnswer<Response> CFFH1AccessSynchron::ReadFms(const CLocation& here, const _bstr_t& vfdTag,
                                                   MakeDocument&& makeDocument) {
-    return Serve(here, [&]() -> CFmsAnswer<Response> {
+    const auto ask = [&]() -> CFmsAnswer<Response> {
         const CFFH1XMLExtractor extractor(RequestFms(vfdTag, makeDocument));
         if (const auto refusal = extractor.FindFmsServiceError())
             return *refusal;
         if (extractor.IsFmsAbortConfirmed())  // the device has closed it; the next request opens another
             m_connections.erase(vfdTag);
         return extractor.Read<Response>();
+    };
+    return Serve(here, [&] {
+        return WithReport(
+            here, [&](const CBaseException&) { CheckConnections(); }, ask);
     });
 }
 

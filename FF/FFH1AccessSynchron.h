@@ -83,6 +83,10 @@ private:
     template <class Response, class MakeDocument>
     CFmsAnswer<Response> ReadFms(const CLocation& here, const _bstr_t& vfdTag, MakeDocument&& makeDocument);
 
+    // After a request without an answer. Device and component may have forgotten the connections without a
+    // word; the next request opens others then.
+    void CheckConnections();
+
     // The reference of the connection.
     _bstr_t EnsureFmsConnection(const _bstr_t& vfdTag);
     _bstr_t FMSInitiate(const _bstr_t& vfdTag, const CDataLinkAddress& address);

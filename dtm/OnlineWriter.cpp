@@ -69,8 +69,11 @@ bool COnlineWriter::WriteModifiedParameters() {
     m_pages.NotifyAll(UI_EVENT_APPLY_PROGRESS,
                       CConversions::to_string(static_cast<std::uint32_t>(parameters.size())));
 
+    const std::uint32_t connection = online.GetConnection();
     std::uint32_t number = 0;
     for (CPrimitiveParameter* parameter : parameters) {
+        if (online.GetConnection() != connection)  // nobody knows yet which device is there now
+            return false;
         ++number;
         if (!write(*parameter))
             continue;

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "FF/FFIdentificationService.h"
+#include "foundation/CatchLadder.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Paths.h"
 #include "platform/Clock.h"
@@ -119,6 +120,34 @@ TEST_F(DeviceAccessThreads, TellRefusalsFromFailures) {
     EXPECT_EQ(Read(), u"00004000");
     actuator.SetAnswer("status", ActuatorAnswer::CommunicationError);
     EXPECT_NE(access.FMSStatusRaw(BLOCKS).ToUtf8().find("<fdt:CommunicationError"), std::string::npos);
+}
+
+// Device and component forget connections without a word.
+TEST_F(DeviceAccessThreads, ConnectAnewAfterARequestThatALostConnectionHasCost) {
+    const std::function<bool()> requests[] = {
+        [&] { return !Read().empty(); },
+        [&] { return !Read(MANAGEMENT, 271).empty(); },
+        [&] {
+            return static_cast<bool>(access.FMSWrite({BLOCKS, 501, 2}, u"42C80000"));
+        },
+        [&] {
+            return access.FMSIdentifyRaw(BLOCKS).ToUtf8().find("FmsIdentifyResponse") != std::string::npos;
+        },
+    };
+    const auto succeeds = [](const std::function<bool()>& request) {
+        return LogFailure("Test", {}, false, request);
+    };
+    for (const auto& lose : {&CSimulatedActuator::Restart, &CSimulatedActuator::RestartComponent}) {
+        for (const auto& request : requests) {
+            EXPECT_TRUE(succeeds(request));
+            (actuator.*lose)();
+            EXPECT_FALSE(succeeds(request));
+            EXPECT_TRUE(succeeds(request));
+        }
+    }
+    actuator.SetAnswer(MANUFACTURER, ActuatorAnswer::CommunicationError, 1);
+    EXPECT_FALSE(succeeds(requests[0]));
+    EXPECT_TRUE(access.IsConnected()) << "only that answer was lost";
 }
 
 TEST_F(DeviceAccessThreads, SayWhyThereIsNoConnection) {

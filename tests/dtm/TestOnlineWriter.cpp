@@ -101,3 +101,14 @@ TEST_F(OnlineWriter, WritesAllEditsAndTellsHowFarItIs) {
     EXPECT_TRUE(writer.WriteModifiedParameters());
     EXPECT_EQ(TakeProgress(), (Texts{"all 2000 2", "all 2001 1", "all 2001 2", "all 2000 0"}));
 }
+
+// There may be another device behind the next connection.
+TEST_F(OnlineWriter, WritesNothingMoreOnceTheConnectionHasEnded) {
+    for (const std::uint32_t id : {POSITION, RUNNING_TIME})
+        Edit(id, u"42");
+    model.device.SetAnswer(GetObjectIndex(POSITION), ANSWER_SILENT);
+    model.device.SetAccessHook([this](std::uint16_t) { model.online.ForgetValues(); });
+    EXPECT_FALSE(writer.WriteModifiedParameters());
+    EXPECT_EQ(model.device.TakeAccesses(), Texts{"write 10 2A"});
+    EXPECT_EQ(model.online.GetModifiedParameters(), (std::vector<std::uint32_t>{POSITION, RUNNING_TIME}));
+}

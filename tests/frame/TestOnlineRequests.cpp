@@ -130,8 +130,7 @@ TEST_F(OnlineRequestsThreads, EndWithAnErrorWhenNoAnswerComes) {
     for (const auto& [kind, text] : requests) {
         events.clear();
         EXPECT_TRUE(Request(kind, text));
-        EXPECT_TRUE(AwaitEvent("60"));
-        EXPECT_NE(events.find("601 "), std::string::npos) << events;
+        EXPECT_TRUE(AwaitEvent("601 ")) << events;
     }
     actuator->SetAccepting(true);
 }
