@@ -55,7 +55,12 @@ HRESULT CDTMCoreImpl::_GetDocumentation(BSTR functionCall, BSTR* result) {
         }
         VerifyCondition(DTMCondition::IDtmDocumentation);
         const _bstr_t call = _bstr_t::FromBSTR(functionCall);
-        GetFunctionManager().CheckFunctionAvailable(CFunctionManagerImpl::GetFunctionId(call), true);
+        const std::int32_t functionId = CFunctionManagerImpl::GetFunctionId(call);
+        GetFunctionManager().CheckFunctionAvailable(functionId, true);
+        if (functionId != FUNCTION_ONLINE && m_worker.IsResting()) {
+            document = DocumentWithoutDevice(call);
+            return;
+        }
         const std::optional<_bstr_t> answer =
             m_worker.Ask({.code = CommandCode::Print, .place = QueuePlace::Front, .text = call});
         document = answer ? *answer : DocumentWithoutDevice(call);

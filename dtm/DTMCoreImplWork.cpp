@@ -158,7 +158,10 @@ void CDTMCoreImpl::DropWorkForFormerDevice() {
 void CDTMCoreImpl::ExecuteApplyOnlineEdits(CommandRequest& request) {
     if (!m_actuator->preparation.PrepareOnlineAction())
         return;
+    const bool hasEdits =
+        !m_actuator->model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).GetModifiedParameters().empty();
     if (m_actuator->writer.WriteModifiedParameters() && request.answer)
         *request.answer = u"1";
-    m_worker.Rest(m_settings.waitingTimeAfterWriting);
+    if (hasEdits)
+        m_worker.Rest(m_settings.waitingTimeAfterWriting);
 }

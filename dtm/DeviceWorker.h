@@ -27,6 +27,8 @@ public:
     std::optional<_bstr_t> Ask(CommandRequest request);
     // On the worker: it takes its next request after that time.
     void Rest(DWORD milliseconds) { m_queue.Rest(milliseconds); }
+    // Only for the device's sake: who needs no device need not wait.
+    bool IsResting() const { return m_queue.IsResting(); }
 
     template <class Predicate>
     std::size_t Drop(Predicate matches) {

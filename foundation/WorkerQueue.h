@@ -131,6 +131,10 @@ public:
         const std::scoped_lock guard(m_lock);
         m_restsUntil = ClockNow() + milliseconds;
     }
+    bool IsResting() const {
+        const std::scoped_lock guard(m_lock);
+        return m_restsUntil > ClockNow();
+    }
 
 private:
     struct Thread {

@@ -61,6 +61,15 @@ TEST_F(CallingBackThreads, GetsWhatIsKnownWhileTheWorkerWaitsForIt) {
     }
 }
 
+// The worker stands still then, until the frame has let the outer call go on.
+TEST_F(CallingBackThreads, GetsADocumentWhileTheDeviceTellsItsPlace) {
+    EXPECT_TRUE(Connect());
+    bool hasDocument = false;
+    Inside("IDtmEvents::OnProgress", [&] { hasDocument = HasDocument(u"2"); });
+    EXPECT_EQ(GetAddress(), u"20");
+    EXPECT_TRUE(isDone && hasDocument);
+}
+
 // From its own thread, or from that of a page.
 TEST_F(CallingBackThreads, MayRepeatWhatWouldHaveToWaitForIt) {
     using Request = std::function<bool(const ComPtr<IDtm>& dtm)>;

@@ -177,13 +177,18 @@ TEST_F(PagesThreads, HearOnceThatTheirEditsHaveBeenDealtWith) {
         EXPECT_EQ(Manage(ONLINE, EDIT_APPLY).result, result) << attempt;
         EXPECT_TRUE(Await([&] { return ends == 1; })) << attempt;
     };
+    Edit(ONLINE, OPENING_TORQUE, u"75");
     expectEnd("not connected", E_FAIL);
     actuator->SetNodeAddress(30);
     EXPECT_TRUE(Connect());
     expectEnd("nobody at the address", E_FAIL);
     actuator->SetNodeAddress(20);
     expectEnd("done", S_OK);
-    EXPECT_TRUE(SetAddress(u"21")) << "the device's rest is not work";
+    // The device's rest is not work.
+    const DWORD start = GetTickCount();
+    EXPECT_NE(Document(u"2"), u"");
+    EXPECT_TRUE(SetAddress(u"21"));
+    EXPECT_LT(GetTickCount() - start, 7000u);
     Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::UnregisterActiveXControl, _bstr_t(u"1"), false);
 }
 
