@@ -16,10 +16,10 @@ struct State {
 };
 
 constexpr State states[] = {
-    {u"Up", Set(NewCreated, ExistingCreated)},
-    {u"NewCreated", Set(NewEnabled)},
+    {u"Up", Set(NewCreated, ExistingCreated, Zombie)},
+    {u"NewCreated", Set(NewEnabled, Zombie)},
     {u"NewEnabled", Set(Running, Zombie)},
-    {u"ExistingCreated", Set(Running)},
+    {u"ExistingCreated", Set(Running, Zombie)},
     {u"Running", Set(Configured, Zombie)},
     {u"Configured", Set(Destroyed, CommunicationSet, Zombie)},
     {u"GoingOffline", Set(Online, CommunicationSet)},
@@ -49,7 +49,8 @@ constexpr Condition conditions[] = {
     {u"IDtm::SetCommunication", Set(Configured)},
     {u"IDtm::ReleaseCommunication", Set(CommunicationSet)},
     {u"IDtm::PreparedToDelete", Set(Configured)},
-    {u"IDtm::PrepareToRelease", Set(NewEnabled, Running, Configured, Destroyed)},
+    {u"IDtm::PrepareToRelease",
+     Set(Up, NewCreated, NewEnabled, ExistingCreated, Running, Configured, Destroyed)},
     {u"IDtm::SetLanguage", Set(NewEnabled, Running, Configured, CommunicationSet)},
     {u"IDtm::InvokeFunctionRequest", sinceConfigured},
     {u"IDtm::PrepareToReleaseCommunication", withCommunication},

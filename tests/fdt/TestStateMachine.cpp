@@ -59,7 +59,7 @@ TEST(StateMachine, KnowsWhatIsAllowedInEachState) {
         {DTMCondition::IDtmConfig, u"IDtm::Config", {Running}},
         {DTMCondition::IDtmPrepareToRelease,
          u"IDtm::PrepareToRelease",
-         {NewEnabled, Running, Configured, Destroyed}},
+         {Up, NewCreated, NewEnabled, ExistingCreated, Running, Configured, Destroyed}},
         {DTMCondition::IDtmOnlineParameter, u"IDtmOnlineParameter", {Online, GoingOnline, CommunicationSet}},
         {DTMCondition::IFdtCommunicationAbort, u"IFdtCommunication::Abort", withCommunication},
         {DTMCondition::IDtmSingleDeviceDataAccessCancelRequest, u"IDtmSingleDeviceDataAccess::CancelRequest",

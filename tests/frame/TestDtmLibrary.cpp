@@ -3,6 +3,7 @@
 #include "observe/IObserveUIAccess.h"
 #include "platform/Files.h"
 #include "platform/Registry.h"
+#include "tests/support/FaultyStream.h"
 #include "tests/support/InstalledDtm.h"
 #include "tests/support/TestControl.h"
 
@@ -165,6 +166,22 @@ TEST_F(DtmLibrary, RefusesCallsOutOfState) {
     EXPECT_TRUE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm)).value) << "the right one still comes";
     EXPECT_TRUE(Configure(dtm, u"operator"));
     Release(dtm);
+}
+
+// A frame gives a DTM up at any moment, such as when its data set cannot be loaded.
+TEST_F(DtmLibrary, CanBeReleasedHoweverFarItHasCome) {
+    const std::function<void(const ComPtr<IDtm>& dtm)> beginnings[] = {
+        [](const ComPtr<IDtm>&) {},
+        [](const ComPtr<IDtm>& dtm) {
+            EXPECT_EQ(E_FAIL, dtm.Query<IPersistStreamInit>()->Load(CreateStreamWith("damaged").Get()));
+        },
+        [](const ComPtr<IDtm>& dtm) { EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->InitNew()); },
+    };
+    for (const auto& begin : beginnings) {
+        ComPtr<IDtm> dtm = Create();
+        begin(dtm);
+        Release(dtm);
+    }
 }
 
 TEST_F(DtmLibrary, IsNotDeletedWhileAControlIsOpen) {
