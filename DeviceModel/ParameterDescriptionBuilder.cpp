@@ -148,8 +148,11 @@ void CParameterDescriptionBuilder::GetParameterDescription(IVirtualMemory& dataS
         if (CParameterBase* const parameter = dataSet.GetParameter(id))
             DescribeParameter(dataSet, *parameter, enabled, control);
     });
-    if (failure.IsSet())
+    if (failure.IsSet()) {
         LogException(failure, here);
+        // Whatever was written before is no value to rely on.
+        GiveBack(here, [&] { writer.SetAttribute(u"available", u"0"); });
+    }
     writer.MoveToParent();
 }
 

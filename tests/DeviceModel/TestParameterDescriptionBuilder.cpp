@@ -136,6 +136,7 @@ TEST_F(ParameterDescriptionBuilder, KeepsTheDocumentWholeAfterAFailure) {
     writer.AddElement(u"ViewData");
     m_builder.GetParameterDescription(m_model.online, POSITION, true, writer);
     EXPECT_EQ(log.Records().size(), 1u);
+    EXPECT_TRUE(writer.GetDocument()->selectSingleNode(u"/ViewData/ControlData[@available='0']"));
     m_builder.GetParameterDescription(m_model.online, PICTURE, false, writer);
     EXPECT_EQ(writer.GetDocument()->selectNodes(u"/ViewData/ControlData")->length(), 2);
     EXPECT_TRUE(writer.GetDocument()->selectSingleNode(u"/ViewData/ControlData[@enabled='0']"));
