@@ -13,17 +13,25 @@ protected:
         : InstalledDtm(folder),
           actuator(MakeComObject<CSimulatedActuator>(type)),
           dtm(CreateConfigured(type == ActuatorType::Basic ? 1 : 0)) {
-        frame.On("IDtmEvents::OnPreparedToReleaseCommunication", [this](FrameCall&) { ++preparedReleases; });
-        for (const char* method : {"IDtmEvents::OnUploadFinished", "IDtmEvents::OnDownloadFinished"})
-            frame.On(method, [this](FrameCall&) { ++ended; });
+        CountEnds();
         EXPECT_TRUE(SetAddress(u"20"));
     }
     // All that the test itself holds of the DTM must be gone.
     ~DtmWithActuator() override {
+        // What the test's own answers refer to has gone with its body.
+        frame.ForgetAnswers();
+        frame.UseSchemas(u"Fdt1.2.1");
+        CountEnds();
         Disconnect();
         EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
         dtm.Reset();
         EXPECT_TRUE(Await([&] { return !library.IsInUse(); }));
+    }
+
+    void CountEnds() {
+        frame.On("IDtmEvents::OnPreparedToReleaseCommunication", [this](FrameCall&) { ++preparedReleases; });
+        for (const char* method : {"IDtmEvents::OnUploadFinished", "IDtmEvents::OnDownloadFinished"})
+            frame.On(method, [this](FrameCall&) { ++ended; });
     }
 
     bool SetAddress(const _bstr_t& address) {

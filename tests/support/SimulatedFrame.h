@@ -26,6 +26,7 @@ public:
     void On(const std::string& method, CFrameContainer::Handler handler);
     // What it does before that in every one of its methods.
     void OnEvery(CFrameContainer::Handler handler) { m_everyHandler = std::move(handler); }
+    void ForgetAnswers() { m_handlers.clear(); }
     void Refuse(const std::string& method);
     void Fail(const std::string& method);
     void AnswerText(const std::string& method, const _bstr_t& text);
