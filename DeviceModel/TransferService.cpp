@@ -95,9 +95,18 @@ TransferResult CTransferService::TransferDataSet() {
 void CTransferService::TransferParameters() {
     if (m_parameterIds.empty())
         ReportProgress(50);
+    const IVirtualMemory& online = m_environment.parameters.GetVirtualMemory(DATA_SET_ONLINE);
+    const std::uint32_t connection = online.GetConnection();
     const double count = static_cast<double>(m_parameterIds.size());
     for (std::size_t i = 0; i < m_parameterIds.size() && !m_isCancelRequested; ++i) {
         TransferOrExplain(m_parameterIds[i]);
+        // The rest would pass to or from another device.
+        if (online.GetConnection() != connection) {
+            const CBaseException error(CLocation("CTransferService::TransferParameters"),
+                                       ERROR_NO_CONNECTION);
+            m_environment.notification.SignalError(Translate(u"DEVICE_COMMUNICATION_ERROR"));
+            throw error;
+        }
         ReportProgress(static_cast<std::int32_t>(static_cast<double>(i) / count * 100));
     }
 }

@@ -167,6 +167,7 @@ void CFFCommunicationService::Write(const CCommandIdentifier& identifier, const 
         throw CBaseException(here, ERROR_DEVICE_MODEL);
     }
     m_status.SetIsModifiedInDevice(true);
+    m_status.SetDataSetState(DataSetState::ValidModified);  // until a whole transfer has succeeded
 }
 
 void CFFCommunicationService::ExecuteCommand(const CCommandIdentifier& identifier) {

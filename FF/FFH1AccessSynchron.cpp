@@ -1,5 +1,6 @@
 #include "FF/FFH1AccessSynchron.h"
 
+#include "DeviceModel/AutoFlag.h"
 #include "FF/FFH1XMLBuilder.h"
 #include "FF/FFH1XMLExtractor.h"
 #include "foundation/CatchLadder.h"
@@ -112,8 +113,11 @@ void CFFH1AccessSynchron::Connect() {
 }
 
 _bstr_t CFFH1AccessSynchron::GetChannel() {
-    if (!IsConnected())
+    if (!IsConnected()) {
+        if (m_isWriting)
+            throw CBaseException(CLocation("CFFH1AccessSynchron::GetChannel"), ERROR_NO_CONNECTION);
         Connect();
+    }
     return m_provider.GetCommunicationReference();
 }
 
@@ -307,9 +311,13 @@ CFmsAnswer<CFmsReadResponse> CFFH1AccessSynchron::FMSRead(const CFmsObject& obje
 }
 
 CFmsAnswer<CFmsWriteResponse> CFFH1AccessSynchron::FMSWrite(const CFmsObject& object, const _bstr_t& bytes) {
-    return ReadFms<CFmsWriteResponse>(
-        "CFFH1AccessSynchron::FMSWrite", object.vfdTag,
-        [&](const _bstr_t& reference) { return Builder::FmsWrite(reference, object, bytes); });
+    const CLocation here("CFFH1AccessSynchron::FMSWrite");
+    return Serve(here, [&] {
+        const CAutoFlag writing(m_isWriting);
+        return ReadFms<CFmsWriteResponse>(here, object.vfdTag, [&](const _bstr_t& reference) {
+            return Builder::FmsWrite(reference, object, bytes);
+        });
+    });
 }
 
 CFmsAnswer<CFmsStatusResponse> CFFH1AccessSynchron::FMSStatus(const _bstr_t& vfdTag) {

@@ -69,7 +69,8 @@ private:
     _bstr_t ServeRaw(const CLocation& here, Service&& service);
 
     CDataLinkAddress GetDeviceAddress() const;
-    _bstr_t GetChannel();  // its reference; opened when it is not
+    // Its reference. Opened when it is not, but never for a write: another device may answer on the new one.
+    _bstr_t GetChannel();
     _bstr_t Request(const _bstr_t& document) { return m_provider.TransactionRequest(document, TIMEOUT); }
 
     _bstr_t Identify(const CDataLinkAddress& address);
@@ -98,6 +99,7 @@ private:
     std::atomic<std::uint16_t> m_deviceNodeId = 0;
     std::map<_bstr_t, FmsConnectKind> m_connectKinds;
     std::map<_bstr_t, CFmsConnection> m_connections;  // by tag; only for the owner
+    std::atomic<bool> m_isWriting = false;
 };
 
 // Keeps the device to the calling thread for one scope, for several operations that belong together. The same

@@ -42,7 +42,6 @@ _bstr_t COnlineWriter::Enter(std::uint32_t id, const _bstr_t& text) {
 
 void COnlineWriter::WriteParameter(std::uint32_t id) {
     Write(m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).GetPrimitiveParameter(id), true);
-    m_status.SetDataSetState(DataSetState::ValidModified);
 }
 
 bool COnlineWriter::WriteModifiedParameters() {
@@ -102,4 +101,5 @@ void COnlineWriter::Write(CPrimitiveParameter& parameter, bool readRelated) {
     WithReport(
         here, [&](const CBaseException&) { value.RestoreValues(formerBytes); },
         [&] { communication.WriteParameter(parameter.GetId(), readRelated); });
+    parameter.OnValueReceived();  // what is derived from it is no edit either
 }

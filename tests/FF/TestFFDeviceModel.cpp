@@ -91,12 +91,13 @@ TEST_F(FFDeviceModelThreads, TellWhenTheDeviceTakesNothing) {
     Start(model);
     actuator.SetAnswer(SmallDescription::FIRST_OBJECT + 1, ActuatorAnswer::Refused);
     EXPECT_EQ(model.GetDownloadService()->PerformDownloadToDevice(), TRANSFER_FAILED);
-    EXPECT_EQ(dtm.GetDataSetState(), DataSetState::Default);
+    EXPECT_EQ(dtm.GetDataSetState(), DataSetState::ValidModified) << "it has taken the first value";
     EXPECT_EQ(actuator.GetObject("", SmallDescription::FIRST_OBJECT + 1), "C0");
 }
 
 TEST_F(FFDeviceModelThreads, TransferWhileTheUserWritesToTheDevice) {
     Start(model);
+    access.Connect();
     IVirtualMemory& online = model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
     for (int round = 0; round < 10; ++round) {
         TransferResult result = TRANSFER_FAILED;

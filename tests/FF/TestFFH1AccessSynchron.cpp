@@ -60,6 +60,7 @@ TEST_F(DeviceAccessThreads, OpenWhatARequestNeedsAndKeepIt) {
 
 TEST_F(DeviceAccessThreads, KeepValuesOutOfTheLog) {
     CapturedLog log;
+    access.Connect();
     EXPECT_TRUE(access.FMSWrite({BLOCKS, 501, 2}, u"42C80000"));
     EXPECT_EQ(access.FMSRead({BLOCKS, 501, 2})->bytes, u"42C80000");
     std::string everything;
@@ -128,6 +129,8 @@ TEST_F(DeviceAccessThreads, ConnectAnewAfterARequestThatALostConnectionHasCost) 
         [&] { return !Read().empty(); },
         [&] { return !Read(MANAGEMENT, 271).empty(); },
         [&] {
+            if (!access.IsConnected())  // a write leaves that to whoever checks the device first
+                access.Connect();
             return static_cast<bool>(access.FMSWrite({BLOCKS, 501, 2}, u"42C80000"));
         },
         [&] {

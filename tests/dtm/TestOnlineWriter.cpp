@@ -39,7 +39,6 @@ TEST_F(OnlineWriter, AnEditBecomesTheValueWhenTheDeviceHasTakenIt) {
         Edit(id, u"42");
     writer.WriteParameter(RUNNING_TIME);
     EXPECT_EQ(model.device.TakeAccesses(), Texts{"write 11 002A"});
-    EXPECT_EQ(status.GetDataSetState(), DataSetState::ValidModified);
     EXPECT_FALSE(IsEdited(RUNNING_TIME));
     EXPECT_TRUE(IsEdited(POSITION) && IsEdited(SLOPE));
 }
@@ -59,7 +58,6 @@ TEST_F(OnlineWriter, ARefusedValueStaysAnEdit) {
         EXPECT_EQ(model.Online(POSITION).GetRawValue(), former);
         EXPECT_EQ(model.Online(POSITION).GetEngineeringValue(), u"42");
         EXPECT_EQ(model.Online(POSITION).IsKnown(), each.isValueKnown);
-        EXPECT_EQ(status.GetDataSetState(), DataSetState::Default);
     }
 }
 

@@ -67,4 +67,12 @@ TEST_F(BreakoutTorqueThreads, ReachesTheActuatorWithoutLimit) {
     }
     EXPECT_TRUE(page.Apply());
     EXPECT_EQ(actuator->GetObject("", 553), "65");
+
+    // Written alone, it takes the box along.
+    EXPECT_EQ(page.Enter(noLimit, u"0"), u"");
+    EXPECT_TRUE(Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::RequestParameterWrite, 2, _bstr_t(),
+                    torque, false)
+                    .value);
+    EXPECT_TRUE(Await([&] { return !page.Get(noLimit).isEdited; }));
+    EXPECT_EQ(actuator->GetObject("", 553), "50");
 }

@@ -23,6 +23,10 @@ protected:
         Save();
         frame.TakeCalls();
     }
+    // The release may still have something to save.
+    ~StoredDataThreads() override {
+        frame.On("IFdtContainer::SaveRequest", [](FrameCall&) {});
+    }
 
     void Save() {
         const ComPtr<IStream> stream = CreateStreamWith("");
@@ -146,6 +150,49 @@ TEST_F(StoredDataThreads, AreNotChangedByUsersDuringATransfer) {
         EXPECT_TRUE(page.Apply());
         EXPECT_TRUE(ReadProject().ends_with("50 %"));
     }
+}
+
+// Behind the next connection there may be another valve.
+TEST_F(StoredDataThreads, PassOverOneConnection) {
+    const CPage page(dtm, CPage::Kind::Offline);
+    EXPECT_TRUE(Connect());
+    for (const auto method : {&IDtmOnlineParameter::UploadRequest, &IDtmOnlineParameter::DownloadRequest}) {
+        TakeErrors();
+        During(method, [&] { actuator->BreakConnection(); });
+        EXPECT_FALSE(AwaitEnd());
+        EXPECT_NE(TakeErrors(), "");
+        EXPECT_EQ(Show(page), "40 %");
+        EXPECT_TRUE(ReadProject().ends_with("40 %"));
+    }
+
+    CPage online(dtm, CPage::Kind::Online);
+    const std::uint32_t ids[] = {TB_OPENING_TORQUE_SETTING, TB_CLOSING_TORQUE_SETTING};
+    EXPECT_TRUE(online.Read(ids));
+    for (const std::uint32_t id : ids)
+        EXPECT_EQ(online.Enter(id, u"60"), u"");
+    actuator->SetAccessHook([this](std::uint16_t index) {
+        if (index == openingTorque)
+            actuator->BreakConnection();
+    });
+    EXPECT_FALSE(online.Apply());
+    actuator->SetAccessHook({});
+    EXPECT_EQ(actuator->GetObject("", openingTorque), "3C");
+    EXPECT_EQ(actuator->GetObject("", openingTorque + 1), "28");
+    EXPECT_TRUE(online.Get(TB_CLOSING_TORQUE_SETTING).isEdited);
+}
+
+TEST_F(StoredDataThreads, AreTheDevicesUntilThatIsChanged) {
+    const auto getState = [this] {
+        return GetParameters(dtm)->selectSingleNode(u"//@fdt:dataSetState")->text();
+    };
+    CPage page(dtm, CPage::Kind::Online);
+    EXPECT_TRUE(Connect());
+    During(&IDtmOnlineParameter::UploadRequest, [] {});
+    EXPECT_TRUE(AwaitEnd());
+    EXPECT_EQ(getState(), u"allDataLoaded");
+    EXPECT_EQ(page.Enter(TB_OPENING_TORQUE_SETTING, u"60"), u"");
+    EXPECT_TRUE(page.Apply());
+    EXPECT_EQ(getState(), u"validModified");
 }
 
 TEST_F(StoredDataThreads, AreNotChangedWhileSomebodyElseHasThem) {
