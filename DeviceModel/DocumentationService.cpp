@@ -7,6 +7,7 @@
 #include "DeviceModel/EnumParameter.h"
 #include "DeviceModel/IUIService.h"
 #include "DeviceModel/NumericParameter.h"
+#include "DeviceModel/VirtualMemory.h"
 #include "fdt/DTMStateMachine.h"
 #include "fdt/DeviceType.h"
 #include "fdt/Documentation.h"
@@ -268,6 +269,7 @@ bool CDocumentationService::InsertDocumentVariable(CDocumentation& document, std
     const CBaseException error = CatchFailure("CDocumentationService::InsertDocumentVariable", [&] {
         // Value and unit belong together.
         CAutoLock lock(&dataSet.GetLock());
+        const CAppliedValues applied;  // an edit is neither the project's nor the device's value
         const bool isKnown = !dataSet.IsOnline() || parameter->IsKnown();
         document.AddDocumentVariable(Translate(parameter->GetLabel()),
                                      isKnown ? GetDisplayText(*parameter) : Translate(u"VALUE_NOT_READ"));

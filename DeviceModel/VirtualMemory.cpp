@@ -20,6 +20,8 @@ void LogParameter(ICommonServices& services, ModelLogSeverity severity, const OL
 
 }  // namespace
 
+thread_local bool CAppliedValues::s_isRead = false;
+
 CVirtualMemory::CVirtualMemory(ICommonServices& services, const _bstr_t& name, bool isOnline)
     : m_services(services), m_name(name), m_isOnline(isOnline) {}
 
@@ -80,7 +82,8 @@ CRITICAL_SECTION& CVirtualMemory::GetLock() {
 
 CLockedBuffer CVirtualMemory::GetBuffer(BufferKind which) {
     CAutoLock lock(&GetLock());
-    return {GetLock(), which == WORKING_COPY && m_workingCopy ? *m_workingCopy : m_values};
+    const bool isEdited = which == WORKING_COPY && m_workingCopy && !CAppliedValues::AreRead();
+    return {GetLock(), isEdited ? *m_workingCopy : m_values};
 }
 
 void CVirtualMemory::ValueChanged(std::uint32_t id) {

@@ -4,9 +4,25 @@
 #include <atomic>
 #include <map>
 #include <optional>
+#include <utility>
 
 #include "DeviceModel/CommonServices.h"
 #include "DeviceModel/IVirtualMemory.h"
+
+// For its scope the calling thread reads what is applied in place of edits. It must not enter any meanwhile.
+class CAppliedValues {
+public:
+    CAppliedValues() : m_outer(std::exchange(s_isRead, true)) {}
+    ~CAppliedValues() { s_isRead = m_outer; }
+    CAppliedValues(const CAppliedValues&) = delete;
+    CAppliedValues& operator=(const CAppliedValues&) = delete;
+
+    static bool AreRead() { return s_isRead; }
+
+private:
+    static thread_local bool s_isRead;
+    const bool m_outer;
+};
 
 class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministration {
 public:

@@ -161,6 +161,20 @@ TEST_F(DeviceTransfersThreads, DocumentOnlyWhatIsKnown) {
     EXPECT_NE(Document(u"2"), u"");
 }
 
+TEST_F(DeviceTransfersThreads, DocumentNoEdits) {
+    constexpr std::uint32_t openingTorque = 0x114E000;
+    EXPECT_NE(Document(u"3"), u"");  // reads the device, which holds 60; the project 40
+    for (const auto& [dataSet, value] : {std::pair(1, "\"40\""), std::pair(2, "\"60\"")}) {
+        Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::SetEngineeringValue, dataSet, openingTorque,
+            _bstr_t(u"75"));
+        const std::string document = Document(dataSet == 1 ? u"2" : u"3").ToUtf8();
+        const std::size_t variable = document.find("Opening torque");
+        ASSERT_NE(variable, document.npos);
+        EXPECT_NE(document.substr(variable, 40).find(value), document.npos) << document.substr(variable, 40);
+        EXPECT_EQ(GetValue(dtm, dataSet, openingTorque), u"75") << "stays an edit";
+    }
+}
+
 // The frame's thread serves calls while it waits for a document.
 TEST_F(DeviceTransfersThreads, TheConnectionCanEndWhileADocumentIsMade) {
     _bstr_t other;
