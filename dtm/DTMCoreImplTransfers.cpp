@@ -71,7 +71,10 @@ HRESULT CDTMCoreImpl::_GetDocumentation(BSTR functionCall, BSTR* result) {
 _bstr_t CDTMCoreImpl::DocumentWithoutDevice(const _bstr_t& functionCall) {
     const CLocation here("CDTMCoreImpl::DocumentWithoutDevice");
     const std::int32_t functionId = CFunctionManagerImpl::GetFunctionId(functionCall);
-    if (functionId == FUNCTION_ONLINE && !m_actuator->preparation.IsPrepared())
+    // An upload has put half of the device's values among those of the project.
+    const bool canBeTold = functionId == FUNCTION_ONLINE ? m_actuator->preparation.IsPrepared()
+                                                         : GetPersistenceManager().GetTransfers().IsIdle();
+    if (!canBeTold)
         RefuseAsBusy(here);
     return RequireService(here, m_actuator->model.GetDocumentationService())
         .GetDocumentation(functionId, false);

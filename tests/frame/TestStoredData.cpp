@@ -95,12 +95,21 @@ protected:
 TEST_F(StoredDataThreads, AreThoseFromBeforeWhileAnUploadRuns) {
     const CPage page(dtm, CPage::Kind::Offline);
     EXPECT_TRUE(Connect());
+    std::optional<_bstr_t> document;
+    frame.On("IDtmEvents::OnProgress", [&](FrameCall&) {
+        if (document || Show(page) != "75 %")
+            return;
+        document.emplace();  // making it tells its progress, too
+        document = Document(u"2");
+    });
     During(&IDtmOnlineParameter::UploadRequest, [&] {
         EXPECT_TRUE(SetTag(dtm, u"V-1"));
         EXPECT_EQ(ReadProject(), "V-1 40 %");
         actuator->SetAnswer(closingTorque, ActuatorAnswer::Refused);
     });
     EXPECT_FALSE(AwaitEnd());
+    frame.On("IDtmEvents::OnProgress", [](FrameCall&) {});
+    EXPECT_EQ(document, u"") << "half of the values would be the valve's";
     EXPECT_EQ(Show(page), "40 %");
     EXPECT_EQ(ReadProject(), "V-1 40 %");
 
