@@ -165,6 +165,7 @@ HRESULT CDTMBase::_ReleaseCommunication(VARIANT_BOOL* result) {
         result, [&](bool& accepted) {
             if (!Callback_ReleaseCommunication())
                 return;
+            LockPublishUnlockSequence();  // what the device has told in passing
             ForgetCommunication();
             accepted = true;
         });

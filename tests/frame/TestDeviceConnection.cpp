@@ -121,10 +121,11 @@ TEST_F(DtmConnectionThreads, TheProjectKeepsWhatTheDeviceSaysOfItsPlace) {
     getDeviceId();
     EXPECT_TRUE(actuator->TakeRequests().empty());
     Disconnect();
+    const std::string stored = ReadWholeStream(project);
     EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
 
     dtm = Create();
-    EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Load(CreateStreamWith(ReadWholeStream(project)).Get()));
+    EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Load(CreateStreamWith(stored).Get()));
     EXPECT_TRUE(Ask(*dtm, &IDtm::Environment, _bstr_t(u"SYS"), frame.GetContainer()).value);
     EXPECT_TRUE(Configure(dtm, u"operator"));
     EXPECT_EQ(getDeviceId(), u"4000000002-A-000815");
