@@ -1,7 +1,6 @@
 #include "DeviceModel/CommandAssembler.h"
 
 #include "DeviceModel/PrimitiveParameter.h"
-#include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 
 const CTransaction* CCommandAssembler::FindTransaction(const CCommandIdentifier& identifier) const {

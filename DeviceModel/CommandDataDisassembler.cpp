@@ -4,7 +4,6 @@
 #include <bit>
 
 #include "DeviceModel/PrimitiveParameter.h"
-#include "foundation/Exception.h"
 
 namespace {
 

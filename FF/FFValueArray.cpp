@@ -4,7 +4,6 @@
 #include <optional>
 #include <stdexcept>
 
-#include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 #include "foundation/Exception.h"
 #include "foundation/LanguageSupport.h"

@@ -21,7 +21,7 @@ struct CActuator {
           transfers(model, dtm.GetPersistenceManager(), dtm, dtm, dtm.GetUIManager()),
           edits(model, dtm.GetPersistenceManager(), dtm, dtm),
           writer(model, dtm, dtm.GetUIManager()),
-          onlineView(model, dtm.GetUIManager()),
+          onlineView(model),
           variables(tag, busInformation, access, preparation) {}
 
     CCommunicationProvider provider;

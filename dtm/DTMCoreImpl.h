@@ -2,6 +2,8 @@
 // the device is done on the worker. The bodies stand in several files, one for each section.
 #pragma once
 
+#include <atomic>
+
 #include "DeviceModel/BrandingManager.h"
 #include "DeviceModel/SynchroniseService.h"
 #include "dtm/DTMSettings.h"

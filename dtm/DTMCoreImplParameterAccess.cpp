@@ -4,7 +4,6 @@
 #include "dtm/Actuator.h"
 #include "dtm/DTMCoreImpl.h"
 #include "dtm/DataSource.h"
-#include "dtm/DtmSpecific/Updaters.h"
 #include "fdt/PageProgIds.h"
 #include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"

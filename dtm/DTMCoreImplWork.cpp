@@ -7,8 +7,6 @@
 #include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
-#include "foundation/XMLLoader.h"
-#include "foundation/XMLUtilities.h"
 
 struct CDTMCoreImpl::Command {
     CommandCode code;

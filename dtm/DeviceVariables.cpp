@@ -4,7 +4,6 @@
 #include "FF/FFH1AccessSynchron.h"
 #include "dtm/OnlinePreparation.h"
 #include "fdt/DTMParameterDocumentImpl.h"
-#include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
 #include "foundation/XMLComparer.h"
 #include "foundation/XMLLoader.h"

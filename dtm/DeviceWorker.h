@@ -1,7 +1,6 @@
 // The thread that does all device work of one DTM, one request after the other.
 #pragma once
 
-#include <atomic>
 #include <optional>
 
 #include "dtm/CommandRequest.h"

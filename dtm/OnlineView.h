@@ -2,14 +2,14 @@
 // answers go to all open pages.
 #pragma once
 
-#include "fdt/IModelServices.h"
+#include "platform/BStr.h"
 
 class CFFDeviceModel;
 class IFFCommunication;
 
 class COnlineView {
 public:
-    COnlineView(CFFDeviceModel& model, IUINotification& pages) : m_model(model), m_pages(pages) {}
+    explicit COnlineView(CFFDeviceModel& model) : m_model(model) {}
 
     // On the worker, with the expected device connected.
     void HandleSmIdentifyRequest(const _bstr_t& text);
@@ -24,5 +24,4 @@ private:
     IFFCommunication& GetDevice();
 
     CFFDeviceModel& m_model;
-    IUINotification& m_pages;
 };

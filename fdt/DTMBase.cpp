@@ -165,7 +165,7 @@ HRESULT CDTMBase::_ReleaseCommunication(VARIANT_BOOL* result) {
         result, [&](bool& accepted) {
             if (!Callback_ReleaseCommunication())
                 return;
-            LockPublishUnlockSequence();  // what the device has told in passing
+            StoreChanges();  // what the device has told in passing
             ForgetCommunication();
             accepted = true;
         });
@@ -193,7 +193,7 @@ HRESULT CDTMBase::_PrepareToRelease(VARIANT_BOOL* result) {
             if (!Callback_PrepareToRelease())
                 return;
             GetUIManager().Shutdown();
-            PublishIfConfigured();
+            StoreIfConfigured();
             SetState(DTMState::Zombie);
             Trace(here, u"DTM is in zombie state");
             if (m_decoupler == nullptr || !m_decoupler->PostClose())
@@ -202,10 +202,10 @@ HRESULT CDTMBase::_PrepareToRelease(VARIANT_BOOL* result) {
         });
 }
 
-void CDTMBase::PublishIfConfigured() {
+void CDTMBase::StoreIfConfigured() {
     if (GetState() != DTMState::Configured)
         return;
-    LockPublishUnlockSequence();
+    StoreChanges();
     // The DTM goes all the same, but nobody shall believe that the project has the changes.
     if (GetPersistenceManager().IsModified() || GetPersistenceManager().IsDirty())
         SignalError(Translate(u"DATASET_NOT_SAVED"));

@@ -24,7 +24,7 @@ public:
     virtual _bstr_t GetDeviceDescription() { return {}; }
 
     // Stores the data set and lets the frame save it; a refused lock only means that nothing is stored.
-    void LockPublishUnlockSequence();
+    void StoreChanges();
 
     // IDtm
     HRESULT _Environment(BSTR systemTag, IFdtContainer* container, VARIANT_BOOL* result);
@@ -142,7 +142,7 @@ private:
     void CreateMessageDecoupler();
     void CloseMessageDecoupler();
     void BuildSchemaCache();
-    void PublishIfConfigured();
+    void StoreIfConfigured();
     bool TakeParameters(const CLocation& here, const _bstr_t& text, std::optional<CDataSetLock>& lock);
     _bstr_t BuildInformation();
     void TraceAnswer(const CLocation& here, const _bstr_t& message, const BSTR* text);

@@ -86,8 +86,8 @@ HRESULT CDTMBase::_OnUnlockDataSet(BSTR, BSTR, VARIANT_BOOL* result) {
                   [&](bool&) { GetPersistenceManager().SetLockedExternally(false); });
 }
 
-void CDTMBase::LockPublishUnlockSequence() {
-    const CLocation here("CDTMBase::LockPublishUnlockSequence");
+void CDTMBase::StoreChanges() {
+    const CLocation here("CDTMBase::StoreChanges");
     LogFailure(here, here, [&] {
         CDataSetChange change(GetPersistenceManager(), *this, CDataSetChange::Origin::Frame);
         if (GetPersistenceManager().IsModified())

@@ -104,7 +104,7 @@ private:
     // Dirty while these differ. A change that comes during a save must not count as saved.
     std::uint32_t m_lastChange = 1;
     std::uint32_t m_savedChange = 0;
-    ComPtr<IStream> m_dataSet;  // as last published or loaded
+    ComPtr<IStream> m_dataSet;  // as last stored or loaded
     std::uint32_t m_savedSize = 0;
 };
 

@@ -1,6 +1,5 @@
 #include "foundation/LanguageSupport.h"
 
-#include <algorithm>
 #include <mutex>
 
 #include "foundation/CatchLadder.h"

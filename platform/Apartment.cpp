@@ -56,27 +56,6 @@ void WatchThreadEnd() {
     isWatched = true;
 }
 
-thread_local GUID t_logicalThread;
-
-GUID CurrentLogicalThread() {
-    if (t_logicalThread == GUID_NULL) {
-        t_logicalThread = "00000000-7B1D-4E0A-9C35-2A64D1F08E57"_guid;
-        t_logicalThread.Data1 = GetCurrentThreadId();
-    }
-    return t_logicalThread;
-}
-
-class LogicalThreadScope {
-public:
-    explicit LogicalThreadScope(const GUID& caller) : m_outer(std::exchange(t_logicalThread, caller)) {}
-    ~LogicalThreadScope() { t_logicalThread = m_outer; }
-    LogicalThreadScope(const LogicalThreadScope&) = delete;
-    LogicalThreadScope& operator=(const LogicalThreadScope&) = delete;
-
-private:
-    const GUID m_outer;
-};
-
 std::optional<ErrorInfo> TakeErrorInfo() {
     ErrorInfo info;
     return TakeThreadErrorInfo(info) ? std::optional(std::move(info)) : std::nullopt;
@@ -140,8 +119,7 @@ private:
     HRESULT RunThere(const std::function<HRESULT(IUnknown*)>& call) const {
         HRESULT result = RPC_E_DISCONNECTED;
         std::optional<ErrorInfo> error;
-        m_queue->Run(m_endpoint, [&, caller = CurrentLogicalThread()] {
-            const LogicalThreadScope scope(caller);
+        m_queue->Run(m_endpoint, [&] {
             const auto interrupted = TakeErrorInfo();
             result = RunHere(call);
             error = TakeErrorInfo();
@@ -243,13 +221,6 @@ HRESULT CoInitialize(void*) {
 void CoUninitialize() {
     if (t_apartment != nullptr && --t_apartment->initializations == 0)
         EndApartment();
-}
-
-HRESULT CoGetCurrentLogicalThreadId(GUID* id) {
-    if (id == nullptr)
-        return E_INVALIDARG;
-    *id = CurrentLogicalThread();
-    return S_OK;
 }
 
 bool IsWaitingForThisCall(DWORD threadId) {

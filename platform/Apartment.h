@@ -1,4 +1,4 @@
-// COM on a thread: apartments, logical threads and the table that hands interfaces between apartments.
+// COM on a thread: apartments, who waits for a call, and the table that hands interfaces between apartments.
 #pragma once
 
 #include "platform/Interface.h"
@@ -17,8 +17,6 @@ public:
     ComScope& operator=(const ComScope&) = delete;
 };
 
-// One id for a chain of calls across threads: it travels with each call and is the caller's while it runs.
-HRESULT CoGetCurrentLogicalThreadId(GUID* id);
 // Whether the thread waits for the call that is served here: it has made it, or one that led to it, perhaps
 // through further threads. Also when this call came while that one was being served.
 bool IsWaitingForThisCall(DWORD threadId);

@@ -5,7 +5,6 @@
 #include <expat.h>
 
 #include <algorithm>
-#include <array>
 #include <exception>
 #include <limits>
 #include <unordered_map>

@@ -94,7 +94,7 @@ TEST_F(DataSet, HoldsWhatTheDtmRegistered) {
     dtm.SetDataSetState(DataSetState::AllDataLoaded);
     dtm.SetIsModifiedInDevice(true);
     dtm.GetPersistenceManager().GetRepository().SetItem(u"ITEM", _variant_t(std::int32_t{7}));
-    dtm.LockPublishUnlockSequence();
+    dtm.StoreChanges();
     EXPECT_EQ(dtm._IsDirty(), S_OK);
     const std::string stored = Save(false);
     EXPECT_EQ(stored, DataSetHeader(4, 2) + Text(deviceType) + Number(3) + Number(1) + items + Text("TAG") +
@@ -132,7 +132,7 @@ TEST_P(StoredDataSet, IsReadAndKeptAsItWasStored) {
     Configure();
     EXPECT_EQ(Save(), expected.bytes);
     // Nothing has changed, so nothing is written anew.
-    dtm.LockPublishUnlockSequence();
+    dtm.StoreChanges();
     EXPECT_EQ(TakeCalls(), (Texts{"LockDataSet", "UnlockDataSet"}));
     EXPECT_EQ(Save(), expected.bytes);
 }
@@ -227,7 +227,7 @@ TEST_F(DataSet, IsLockedInTheFrameOnce) {
     EXPECT_FALSE(Lock());
     EXPECT_TRUE(Unlock());
     dtm.first.SetValue(u"changed");
-    dtm.LockPublishUnlockSequence();
+    dtm.StoreChanges();
     EXPECT_EQ(TakeCalls(), (Texts{"LockDataSet", "LockDataSet"}));
     EXPECT_EQ(dtm._IsDirty(), S_FALSE);
     const Texts refusal{"Cannot lock DTM dataset: ", "Could not lock dataset: "};
@@ -271,7 +271,7 @@ TEST_F(DataSet, StaysLockedUntilItIsSaved) {
     frame.TakeCalls();
     EXPECT_TRUE(Lock());
     dtm.first.SetValue(u"changed");
-    dtm.LockPublishUnlockSequence();
+    dtm.StoreChanges();
     EXPECT_TRUE(Unlock());
     EXPECT_EQ(TakeCalls(), (Texts{"LockDataSet", "SaveRequest", "SaveRequest"}));
     // A new level takes over the lock that is still there.
@@ -302,11 +302,11 @@ TEST_F(DataSet, IsNotPublishedWhileOthersHoldIt) {
     dtm.first.SetValue(u"changed");
     EXPECT_EQ(dtm._OnLockDataSet(nullptr, nullptr), S_OK);
     TakeProblems();
-    dtm.LockPublishUnlockSequence();
+    dtm.StoreChanges();
     EXPECT_EQ(TakeProblems(), Texts{"DataSet cannot be locked: "});
     EXPECT_EQ(dtm._IsDirty(), S_FALSE);
     EXPECT_FALSE(Call(&CDTMBase::_OnUnlockDataSet, _bstr_t(), _bstr_t()).value);
-    dtm.LockPublishUnlockSequence();
+    dtm.StoreChanges();
     EXPECT_EQ(dtm._IsDirty(), S_OK);
 }
 
@@ -315,11 +315,11 @@ TEST_F(DataSet, StaysWholeWhenAnObjectCannotBeWritten) {
     const std::string before = Save();
     dtm.first.SetValue(u"changed");
     dtm.second.isBroken = true;
-    dtm.LockPublishUnlockSequence();
+    dtm.StoreChanges();
     EXPECT_EQ(TakeProblems().size(), 1u);
     EXPECT_EQ(Save(), before);
     dtm.second.isBroken = false;
-    dtm.LockPublishUnlockSequence();
+    dtm.StoreChanges();
     EXPECT_NE(Save(), before);
 }
 
@@ -401,7 +401,7 @@ TEST_F(DataSetThreads, SaveFromInsideTheRequest) {
     SaveWhenAsked();
     const auto store = [this](const OLECHAR* value) {
         dtm.first.SetValue(value);
-        dtm.LockPublishUnlockSequence();
+        dtm.StoreChanges();
     };
     const Texts expected{"LockDataSet", "SaveRequest", "OnParameterChanged", "UnlockDataSet"};
     frame.TakeCalls();
