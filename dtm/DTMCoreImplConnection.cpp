@@ -75,6 +75,8 @@ bool CDTMCoreImpl::Callback_PrepareToReleaseCommunication(bool& signalsLater) {
     signalsLater = true;
     if (IsReleasing())  // its end is reported once, for both requests
         return true;
+    // Before the thread begins to end the worker's work, which a new request would start again.
+    const CDeviceWorker::CClosure closure(m_worker);
     auto release = std::make_shared<Release>();
     auto thread = std::make_unique<CReleaseThread>(*this, release);
     if (!CInvokeDecoupler().Invoke(thread.get()))
