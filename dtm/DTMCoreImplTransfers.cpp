@@ -67,7 +67,7 @@ HRESULT CDTMCoreImpl::_GetDocumentation(BSTR functionCall, BSTR* result) {
     });
 }
 
-// On the caller's thread, while the worker waits for it or is closed.
+// On the caller's thread, when the worker waits for it, rests or is closed.
 _bstr_t CDTMCoreImpl::DocumentWithoutDevice(const _bstr_t& functionCall) {
     const CLocation here("CDTMCoreImpl::DocumentWithoutDevice");
     const std::int32_t functionId = CFunctionManagerImpl::GetFunctionId(functionCall);
