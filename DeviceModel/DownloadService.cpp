@@ -11,7 +11,6 @@
 #include "foundation/TextFormat.h"
 
 bool CDownloadService::PrepareDownload() {
-    ClearStaleCancel();
     IParameterBufferAdministration& buffers =
         m_environment.parameters.GetVirtualMemory(DATA_SET_OFFLINE).GetBufferAdministration();
     if (!buffers.HasUnappliedChanges())

@@ -7,11 +7,6 @@
 #include "foundation/LanguageSupport.h"
 #include "foundation/TextFormat.h"
 
-bool CUploadService::PrepareUpload() {
-    ClearStaleCancel();
-    return true;
-}
-
 TransferResult CUploadService::PerformUploadFromDevice(const CDataSetEdits& formerEdits) {
     m_discardedEdits = formerEdits;
     return Perform();

@@ -8,8 +8,6 @@ public:
     explicit CUploadService(const CUpDownLoadEnvironment& environment)
         : CTransferService(environment, {u"UPLOAD_SERVICE_PROGRESS", u"Error during upload"}) {}
 
-    // On the frame's thread, before the upload is queued.
-    bool PrepareUpload();
     // What was entered before the upload was asked for gives way to the device's values. Later edits stay.
     TransferResult PerformUploadFromDevice(const CDataSetEdits& formerEdits = {});
 

@@ -30,7 +30,7 @@ const CTransfers::Direction& CTransfers::Describe(TransferDirection direction) {
         .lockRefusal = u"LOCKING_DATASET_FAILED_UPLOAD_PARAMETERS_NOT_PERFORMED",
         .failure = u"Upload parameters failed.",
         .getService = [](IDeviceModel& model) -> CTransferService* { return model.GetUploadService(); },
-        .prepare = [](IDeviceModel& model) { return model.GetUploadService()->PrepareUpload(); },
+        .prepare = [](IDeviceModel&) { return true; },
         .perform =
             [](IDeviceModel& model, const CDataSetEdits& formerEdits) {
                 return model.GetUploadService()->PerformUploadFromDevice(formerEdits);
@@ -153,6 +153,7 @@ TransferResult CTransfers::Perform(CTransfer& transfer) {
 void CTransfers::Report(CTransfer& transfer, TransferResult result) {
     const CLocation here("CTransfers::Report");
     transfer.m_isReported = true;
+    transfer.End();  // it may not even have begun
     transfer.EndReservation();
     const Direction& direction = Describe(transfer.GetDirection());
     GiveBack(here, [&] {

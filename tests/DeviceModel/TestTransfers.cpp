@@ -36,7 +36,6 @@ TEST_F(TransferTest, UploadMakesTheOfflineDataSetEqualToTheDevice) {
         EXPECT_EQ(GetOfflineImage(), GetOfflineImage(stored)) << "half of the device is no configuration";
     });
 
-    EXPECT_TRUE(upload.PrepareUpload());
     EXPECT_EQ(Upload(), TRANSFER_SUCCEEDED);
 
     for (const std::uint32_t id : ids)
@@ -96,7 +95,6 @@ TEST_F(TransferTest, BrokenUploadLeavesTheOfflineDataSetAsItWas) {
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
         each.arrange();
-        EXPECT_TRUE(upload.PrepareUpload());
         EXPECT_EQ(Upload(), each.result);
         EXPECT_TRUE(*model.offline.GetBuffer(VALUE_BUFFER) == values);
         EXPECT_TRUE(*model.offline.GetBuffer(WORKING_COPY) == workingCopy);
@@ -114,10 +112,9 @@ TEST_F(TransferTest, BrokenUploadLeavesTheOfflineDataSetAsItWas) {
 TEST_F(TransferTest, CancelEndsOnlyTheTransferThatItIsMeantFor) {
     SetList(upload, {POSITION});
     upload.Cancel();
-    EXPECT_TRUE(upload.PrepareUpload());
+    upload.ClearStaleCancel();
     EXPECT_EQ(Upload(), TRANSFER_SUCCEEDED);
 
-    upload.PrepareUpload();
     upload.Cancel();
     EXPECT_EQ(Upload(), TRANSFER_CANCELLED);
     EXPECT_EQ(Upload(), TRANSFER_SUCCEEDED);

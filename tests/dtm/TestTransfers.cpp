@@ -191,6 +191,7 @@ TEST_F(Transfers, AreCancelledByTheirOwnId) {
 
     model.device.SetAccessHook({});
     transfers.Cancel(u"first");
+    transfers.Cancel(u"second");
     transfers.Cancel(u"");
     EXPECT_EQ(TakeEnd(), Texts{}) << "over";
     Transfer(TransferDirection::FromDevice);
