@@ -8,7 +8,6 @@ enum EnumDisplayStyle : std::int32_t { ENUM_STYLE_OPTION_BUTTONS = 2, ENUM_STYLE
 class CEnumParameter : public CEntryListParameter {
 public:
     _bstr_t GetCurrentLabel() const { return GetEntryLabel(GetValue()); }
-    _bstr_t GetCurrentHelp() const { return GetEntryHelp(GetValue()); }
     std::uint32_t GetCurrentIndex() const;  // 0 also when no entry has the value
     bool IsValueDefined(std::uint32_t value) const;
 

@@ -56,11 +56,6 @@ void CNumericParameter::SetMinimum(double value, std::size_t index) {
         m_ranges[index].minimum = value;
 }
 
-void CNumericParameter::SetMaximum(double value, std::size_t index) {
-    if (index < m_ranges.size())
-        m_ranges[index].maximum = value;
-}
-
 bool CNumericParameter::IsInRange(double storedValue) const {
     const auto contains = [&](const CNumericRange& range) {
         return storedValue >= range.minimum - RANGE_TOLERANCE &&

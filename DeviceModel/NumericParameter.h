@@ -23,10 +23,8 @@ public:
     const std::vector<CNumericRange>& GetRanges() const { return m_ranges; }
     // Without a range, SetMinimum creates the first one; any other index that does not exist is ignored.
     void SetMinimum(double value, std::size_t index = 0);
-    void SetMaximum(double value, std::size_t index = 0);
     // True when no range is set; a bound is met within 0.00001.
     bool IsInRange(double storedValue) const;
-    bool IsValueInRange() const { return IsInRange(GetValueWrapper().GetDouble()); }
     // Whether the only range is exactly what the type can hold.
     bool HasTypeLimitsRange() const;
 
@@ -36,9 +34,7 @@ public:
     void SetEditFormat(const _bstr_t& format) { m_editFormat = format; }
     const _bstr_t& GetEditFormat() const { return m_editFormat; }
     void SetFactor(double factor) { m_factor = factor; }
-    double GetFactor() const { return m_factor; }
     void SetOffset(double offset) { m_offset = offset; }
-    double GetOffset() const { return m_offset; }
     void SetDefaultValue(double shownValue) { ChangeAttribute(m_defaultValue, shownValue); }
     void ApplyDefaultValue() override;
 

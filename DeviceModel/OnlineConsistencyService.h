@@ -31,7 +31,6 @@ public:
     void RequestAbort() { m_isAbortRequested = true; }
     // A request that came after the last run must not end the next one. Only while there is none.
     void ClearStaleAbort() { m_isAbortRequested = false; }
-    std::int32_t GetReadMode() const { return m_readMode; }
     void SetReadMode(std::int32_t mode) { m_readMode = mode; }
 
 private:

@@ -22,8 +22,6 @@ public:
     std::uint32_t GetId() const { return m_id; }
     const _bstr_t& GetName() const { return m_name; }
     IVirtualMemory& GetMemory() const { return m_memory; }
-    std::vector<std::uint8_t> GetValueBytes() const { return GetRawValue(); }
-    virtual _bstr_t GetAdditionalDescription() const { return u"<AdditionalDescription/>"; }
 
     // Text keys, not translated.
     _bstr_t GetLabel() const override { return m_label; }

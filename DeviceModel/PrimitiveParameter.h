@@ -30,7 +30,7 @@ public:
     void SetValidator(std::unique_ptr<CValidatorBase> validator) { m_validator = std::move(validator); }
     // True without a validator.
     bool Validate(_bstr_t& message);
-    // The memory and the parameter itself run these; true when derived values may have changed.
+    // What follows from a new value; true when derived values may have changed.
     virtual bool OnValueChanged();
     bool OnValueReceived();
 
@@ -76,8 +76,6 @@ public:
     const CPrimitiveParameter* GetSource() const { return m_source; }
     std::uint32_t GetUpdateOrder() const { return m_updateOrder; }
     void SetUpdateOrder(std::uint32_t order) { m_updateOrder = order; }
-    std::uint32_t GetWriteDelay() const { return m_writeDelay; }  // milliseconds to wait after a write
-    void SetWriteDelay(std::uint32_t milliseconds) { m_writeDelay = milliseconds; }
 
     void SetPreEditAction(std::int32_t methodId, IOperations* executor) override;
     std::int32_t GetPreEditActionId() const override { return m_preEditAction; }
@@ -129,7 +127,6 @@ private:
     CPrimitiveParameter* m_unitParameter = nullptr;
     std::vector<CPrimitiveParameter*> m_relatedParameters;
     std::uint32_t m_updateOrder = 0;
-    std::uint32_t m_writeDelay = 0;
 
     std::int32_t m_preEditAction = 0;
     std::array<std::int32_t, 4> m_transferActions{};

@@ -25,11 +25,6 @@ public:
     // Only the updaters of the offline data set get one.
     void SetContext(IMenuBuilder* context) { m_context = context; }
 
-    // Position 0 is the most significant bit of the byte, as the device counts.
-    static constexpr bool IsBitSet(std::uint8_t value, unsigned position) {
-        return (value & (0x80u >> position)) != 0;
-    }
-
 protected:
     IVirtualMemory& m_memory;
     IOperations* m_operations;

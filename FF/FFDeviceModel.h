@@ -24,9 +24,6 @@ public:
     IFFCommunication* GetFFCommunication() { return m_ffCommunication; }
     CFFViewService* GetViewService() { return m_viewService.get(); }
     CFFMIBCache* GetMIBCache() { return m_mibCache.get(); }
-    // Parameters that repeat the device's address and tag; 0: there is none.
-    std::uint32_t GetNodeAddressParameterId() const { return 0; }
-    std::uint32_t GetPDTagParameterId() const { return 0; }
 
 protected:
     std::unique_ptr<CCommunicationService> DoCreateCommunicationService() override;

@@ -20,7 +20,7 @@ void CPendingRequest::End(RequestEnd end, _bstr_t response) noexcept {
 bool CPendingRequest::WaitForEnd(DWORD milliseconds, bool dispatchMessages) {
     const HANDLE ended = m_ended.GetHandle();
     if (dispatchMessages)
-        return Threading::WaitForHandleWithMessageLoop(ended, milliseconds);
+        return Threading::WaitForHandle(ended, milliseconds);
     DWORD index = 0;
     return CoWaitForMultipleHandles(0, milliseconds, {&ended, 1}, &index) == S_OK;
 }

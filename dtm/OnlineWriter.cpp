@@ -74,10 +74,8 @@ bool COnlineWriter::WriteModifiedParameters() {
         if (online.GetConnection() != connection)  // nobody knows yet which device is there now
             return false;
         ++number;
-        if (!write(*parameter))
-            continue;
-        m_pages.NotifyAll(UI_EVENT_WRITE_PROGRESS, CConversions::to_string(number));
-        Sleep(parameter->GetWriteDelay());
+        if (write(*parameter))
+            m_pages.NotifyAll(UI_EVENT_WRITE_PROGRESS, CConversions::to_string(number));
     }
     return areAllWritten;
 }

@@ -42,7 +42,3 @@ private:
     XMLDocumentPtr m_document;
     IDTMStatus* m_status = nullptr;  // not owned
 };
-
-inline std::unique_ptr<CDTMInformationDocumentImpl> CreateInformationDocument() {
-    return std::make_unique<CDTMInformationDocumentImpl>();
-}

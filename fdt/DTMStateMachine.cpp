@@ -115,10 +115,6 @@ bool CDTMStateMachine::IsConditionFulfilled(DTMCondition condition) const {
     return row != nullptr && Contains(row->states, m_state);
 }
 
-bool CDTMStateMachine::IsTransitionAllowed(DTMState state) const {
-    return IsMoveAllowed(m_state, state);
-}
-
 _bstr_t CDTMStateMachine::GetStateName(DTMState state) {
     const State* const row = Find(states, state);
     return row != nullptr ? row->name : u"?Unknown State?";

@@ -10,7 +10,6 @@ class CDTMStateMachine {
 public:
     DTMState GetState() const { return m_state; }
     bool IsConditionFulfilled(DTMCondition condition) const;
-    bool IsTransitionAllowed(DTMState state) const;
     bool IsCommunicationSet() const { return IsCommunicationSetState(m_state); }
     CStateTracker& GetStateTracker() { return m_tracker; }
 

@@ -17,7 +17,6 @@ public:
     void Initialize();
     void LoadTemplate(const _bstr_t& text);
     void LoadTemplateFromFile(const _bstr_t& path);
-    const XMLDocumentPtr& GetTemplateDocument() const { return m_template; }
     void Clear();
 
     // Each throws when the id is taken; nothing is added then.

@@ -17,7 +17,6 @@ public:
         return QueryOptional<I>(GetContainer());
     }
     ComPtr<IDtmEvents> GetDtmEvents() { return GetFrameInterface<IDtmEvents>(); }
-    ComPtr<IDtmEvents2> GetDtmEvents2() { return GetFrameInterface<IDtmEvents2>(); }
     ComPtr<IScanResponseEvents> GetScanResponseEvents() { return GetFrameInterface<IScanResponseEvents>(); }
     ComPtr<IDtmAuditTrailEvents> GetAuditTrailEvents() { return GetFrameInterface<IDtmAuditTrailEvents>(); }
 };

@@ -89,10 +89,6 @@ _bstr_t CConversions::to_string(double value) {
     return NumberText(value, RealFormat::General, 18);
 }
 
-_bstr_t CConversions::to_variant_bool_string(VARIANT_BOOL value) {
-    return from_variant_bool(value) ? u"VARIANT_TRUE" : u"VARIANT_FALSE";
-}
-
 _bstr_t CConversions::to_hex_string(const void* data, std::uint32_t length) {
     if ((data == nullptr) != (length == 0))
         throw CTextException(u"Input values are inconsistent");

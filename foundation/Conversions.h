@@ -27,10 +27,8 @@ public:
     static _bstr_t to_string(std::uint16_t value) { return to_string(std::int32_t{value}); }
     static _bstr_t to_string(double value);  // 18 significant digits
 
-    static VARIANT_BOOL to_variant_bool(bool value) { return value ? VARIANT_TRUE : VARIANT_FALSE; }
     // Only exactly VARIANT_TRUE is true.
     static bool from_variant_bool(VARIANT_BOOL value) { return value == VARIANT_TRUE; }
-    static _bstr_t to_variant_bool_string(VARIANT_BOOL value);
 
     static _bstr_t to_hex_string(const void* data, std::uint32_t length);
     // The bytes of a text of hexadecimal digits; with the cut flag only up to its first NUL character.

@@ -56,10 +56,6 @@ bool CDateTimeFormat::IsValid() const {
            isWithin(minute, 59) && isWithin(second, 59) && isWithin(millisecond, 999);
 }
 
-bool CDateTimeFormat::IsLeapYear(std::int32_t year) {
-    return std::chrono::year{year}.is_leap();
-}
-
 std::int32_t CDateTimeFormat::DaysInMonth(std::int32_t year, std::int32_t month) {
     const auto last = std::chrono::year{year} / month / std::chrono::last;
     return static_cast<std::int32_t>(static_cast<unsigned>(last.day()));

@@ -26,7 +26,6 @@ struct CDateTimeFormat {
     static CDateTimeFormat Parse(const _bstr_t& text);
 
     bool IsValid() const;
-    static bool IsLeapYear(std::int32_t year);
     static std::int32_t DaysInMonth(std::int32_t year, std::int32_t month);
 
     // The count begins with 1972. The record must be valid.

@@ -8,7 +8,6 @@ public:
     CGIT() : m_table(GetGlobalInterfaceTable()) {}
     virtual ~CGIT() = default;
 
-    static CGIT& GetInstance();
     DWORD RegisterInterface(IUnknown* object, const IID& iid);
     // The interface for the calling thread; empty for cookie 0 and for one that the table does not know.
     template <class I>

@@ -49,7 +49,3 @@ CDefaultErrorTexts& GetDefaultErrorTexts() {
 CGIT& GetGIT() {
     return globalInterfaceTable;
 }
-
-CGIT& CGIT::GetInstance() {
-    return globalInterfaceTable;
-}

@@ -24,10 +24,6 @@ void CheckRead(HRESULT result) {
 
 }  // namespace
 
-bool CStringUtilities::IsSpace(OLECHAR character) {
-    return spaces.find(character) != spaces.npos;
-}
-
 bool CStringUtilities::IsEqual(const _bstr_t& a, const _bstr_t& b, bool ignoreCase) {
     return ignoreCase ? EqualIgnoreCase(a, b) : a == b;
 }

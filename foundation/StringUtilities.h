@@ -7,7 +7,6 @@ struct IStream;
 
 class CStringUtilities {
 public:
-    static bool IsSpace(OLECHAR character);  // tab, line feed, carriage return and blank
     static bool IsEqual(const _bstr_t& a, const _bstr_t& b, bool ignoreCase = false);
     static _bstr_t ToLower(const _bstr_t& text);
     static _bstr_t TrimLeft(const _bstr_t& text);

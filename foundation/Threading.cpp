@@ -132,7 +132,7 @@ DWORD WaitWithMessageLoop(std::span<const HANDLE> handles, bool waitAll, DWORD m
     }
 }
 
-bool WaitForHandleWithMessageLoop(HANDLE handle, DWORD milliseconds) {
+bool WaitForHandle(HANDLE handle, DWORD milliseconds) {
     return WaitWithMessageLoop({&handle, 1}, false, milliseconds) == WAIT_OBJECT_0;
 }
 

@@ -66,12 +66,6 @@ CThreadHandle BeginThread(const CLocation& here, std::function<void()> body);
 void PumpMessages();
 // The waits keep window messages flowing; they never return because of a message.
 DWORD WaitWithMessageLoop(std::span<const HANDLE> handles, bool waitAll, DWORD milliseconds);
-bool WaitForHandleWithMessageLoop(HANDLE handle, DWORD milliseconds);
-inline DWORD WaitWithMessagePump(std::span<const HANDLE> handles, bool waitAll, DWORD milliseconds) {
-    return WaitWithMessageLoop(handles, waitAll, milliseconds);
-}
-inline bool WaitForHandle(HANDLE handle, DWORD milliseconds) {
-    return WaitForHandleWithMessageLoop(handle, milliseconds);
-}
+bool WaitForHandle(HANDLE handle, DWORD milliseconds);
 
 }  // namespace Threading
