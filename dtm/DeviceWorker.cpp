@@ -25,8 +25,12 @@ bool CDeviceWorker::Post(CommandRequest request) {
         return false;
     m_queue.Start(m_handler);
     auto posted = std::make_unique<CommandRequest>(std::move(request));
-    return posted->place == QueuePlace::Front ? m_queue.PostFront(std::move(posted))
-                                              : m_queue.Post(std::move(posted));
+    if (posted->place == QueuePlace::End)
+        return m_queue.Post(std::move(posted));
+    // Urgent requests keep their order: a download that overtook an upload would overwrite what that was to
+    // save.
+    return m_queue.PostBefore(std::move(posted),
+                              [](const CommandRequest& waiting) { return waiting.place == QueuePlace::End; });
 }
 
 std::optional<_bstr_t> CDeviceWorker::Ask(CommandRequest request) {

@@ -1,6 +1,7 @@
 // One thread that handles requests one after the other.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <list>
 #include <memory>
@@ -67,9 +68,24 @@ public:
         }
     }
 
-    // Both answer false, and drop the request, when no thread takes it.
-    bool Post(Request request) { return Insert(std::move(request), false); }
-    bool PostFront(Request request) { return Insert(std::move(request), true); }
+    // False when no thread takes the request; it is dropped then.
+    bool Post(Request request) {
+        return PostBefore(std::move(request), [](const TRequest&) { return false; });
+    }
+    // In front of the first waiting request that can wait longer.
+    template <class Predicate>
+    bool PostBefore(Request request, Predicate canWait) {
+        {
+            const std::scoped_lock guard(m_lock);
+            if (m_thread == nullptr || m_isStopping)
+                return false;
+            const auto next = std::ranges::find_if(
+                m_requests, [&](const Request& waiting) { return canWait(std::as_const(*waiting)); });
+            m_requests.insert(next, std::move(request));
+        }
+        SetEvent(m_changed.Get());
+        return true;
+    }
 
     // Drops the waiting requests that match, and returns their number.
     template <class Predicate>
@@ -141,17 +157,6 @@ private:
         ~Thread() { handle.Close(); }
         CThreadHandle handle;
     };
-
-    bool Insert(Request request, bool atFront) {
-        {
-            const std::scoped_lock guard(m_lock);
-            if (m_thread == nullptr || m_isStopping)
-                return false;
-            m_requests.insert(atFront ? m_requests.begin() : m_requests.end(), std::move(request));
-        }
-        SetEvent(m_changed.Get());
-        return true;
-    }
 
     void Run(const Handler& handler) {
         while (const Request request = TakeNext())

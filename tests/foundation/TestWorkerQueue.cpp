@@ -29,7 +29,9 @@ protected:
     }
     void Release() { released.set_value(); }
     bool Post(int request) { return queue.Post(std::make_unique<int>(request)); }
-    bool PostFront(int request) { return queue.PostFront(std::make_unique<int>(request)); }
+    bool PostUrgent(int request) {
+        return queue.PostBefore(std::make_unique<int>(request), [](int waiting) { return waiting > 2; });
+    }
 
     std::promise<void> isHolding;
     std::promise<void> released;
@@ -43,7 +45,7 @@ TEST_F(ThreadsWorkerQueue, StopFinishesWhatIsWaitingInItsOrder) {
     EXPECT_FALSE(Post(1));
     Start();
     Hold();
-    EXPECT_TRUE(Post(3) && Post(4) && PostFront(2) && PostFront(1));
+    EXPECT_TRUE(Post(3) && Post(4) && PostUrgent(1) && PostUrgent(2));
     EXPECT_EQ(queue.Flush([](int request) { return request == 3; }), 1u);
     Release();
     queue.Stop();

@@ -38,6 +38,26 @@ TEST_F(DeviceTransfersThreads, PassBothWays) {
         Transfer(&IDtmOnlineParameter::DownloadRequest).ends_with("IDtmEvents::OnDownloadFinished(id, no);"));
 }
 
+// The valve's own value must be in the project before the project's goes to the valve.
+TEST_F(DeviceTransfersThreads, TakePlaceInTheOrderOfTheirRequests) {
+    constexpr std::uint16_t openingTorque = 477 + 78, closingTorque = openingTorque + 1;
+    std::atomic<bool> isReached = false, mayGoOn = false;
+    actuator->SetAccessHook([&](std::uint16_t index) {
+        isReached = isReached || index == closingTorque;
+        while (isReached && !mayGoOn)
+            Sleep(1);
+    });
+    EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+    EXPECT_TRUE(Await([&] { return isReached.load(); }));
+    actuator->SetObject("", openingTorque, "4B");
+    EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+    EXPECT_TRUE(Request(&IDtmOnlineParameter::DownloadRequest));
+    mayGoOn = true;
+    EXPECT_TRUE(Await([&] { return ended == 3; }));
+    actuator->SetAccessHook({});
+    EXPECT_EQ(actuator->GetObject("", openingTorque), "4B");
+}
+
 // What cannot be the value is not taken for it, and only this transfer fails.
 TEST_F(DeviceTransfersThreads, TakeNoOtherAnswerForAValue) {
     constexpr std::uint16_t openingTorque = 477 + 78;
