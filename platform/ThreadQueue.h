@@ -22,7 +22,7 @@ public:
 
     bool IsOfCurrentThread() const { return m_threadId == GetCurrentThreadId(); }
 
-    // From any thread. All answer false when the endpoint is gone.
+    // From any thread. Those with an answer say false when the endpoint is gone.
     // Run returns after the body has run on the queue's thread, and serves the caller's own queue meanwhile.
     bool Run(Endpoint endpoint, const std::function<void()>& body);
     // A call that was prepared needs no memory any more.
@@ -31,11 +31,11 @@ public:
     static Calls Prepare(Endpoint endpoint, std::function<void()> body);
     bool RunLater(Calls prepared);
     bool Post(Endpoint endpoint, const MSG& message);
+    void PostQuit(int exitCode);
 
     // On the queue's own thread.
     Endpoint Open();
     void Close(Endpoint endpoint);
-    void PostQuit(int exitCode);
     bool Take(MSG& message);
     // The calls that are waiting now. Those that come meanwhile are for the next time, so that threads that
     // call without pause cannot keep this one from its own work.
