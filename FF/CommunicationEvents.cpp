@@ -13,9 +13,6 @@ constexpr DWORD LINGERING_TIME = 10000;
 class Event {
 public:
     explicit Event(bool isSet) { m_event.Create(true, isSet); }
-    ~Event() { m_event.Close(); }
-    Event(const Event&) = delete;
-    Event& operator=(const Event&) = delete;
     Threading::CEvent* operator->() { return &m_event; }
     bool Wait(DWORD milliseconds) { return Threading::WaitForHandle(m_event.GetHandle(), milliseconds); }
 

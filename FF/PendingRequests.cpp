@@ -7,10 +7,6 @@ CPendingRequest::CPendingRequest(RequestKind kind) : m_kind(kind) {
     m_ended.Create(true, false);
 }
 
-CPendingRequest::~CPendingRequest() {
-    m_ended.Close();
-}
-
 void CPendingRequest::End(RequestEnd end, _bstr_t response) noexcept {
     m_end = end;
     m_response = std::move(response);

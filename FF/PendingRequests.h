@@ -16,7 +16,6 @@ enum class RequestEnd : std::int32_t { TimeOut = 0, Cancelled = 1, Aborted = 3, 
 class CPendingRequest {
 public:
     explicit CPendingRequest(RequestKind kind);
-    ~CPendingRequest();
     CPendingRequest(const CPendingRequest&) = delete;
     CPendingRequest& operator=(const CPendingRequest&) = delete;
 

@@ -21,7 +21,6 @@ CFrameLock::~CFrameLock() {
     const CLocation here("CFrameLock::~CFrameLock");
     if (m_isHeld)
         GiveBack(here, [&] { GetLogger().Log(LOG_LEVEL_ERROR, {}, here, u"Missing UnlockDataSet!", {}); });
-    m_answered.Close();
 }
 
 bool CFrameLock::Take() {

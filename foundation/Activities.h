@@ -50,7 +50,6 @@ public:
         idle.Create(true, false);
         WhenIdle([&idle] { idle.Set(); });
         Threading::WaitForHandle(idle.GetHandle(), INFINITE);
-        idle.Close();
     }
 
 private:

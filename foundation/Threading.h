@@ -20,9 +20,13 @@ private:
 
 namespace Threading {
 
-// The owner calls Close.
 class CEvent {
 public:
+    CEvent() = default;
+    ~CEvent() { Close(); }
+    CEvent(const CEvent&) = delete;
+    CEvent& operator=(const CEvent&) = delete;
+
     bool Create(bool manualReset, bool initialState, const OLECHAR* name = nullptr);
     bool Close();
     bool Set() { return SetEvent(m_handle); }
