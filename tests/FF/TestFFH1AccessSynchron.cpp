@@ -140,10 +140,12 @@ TEST_F(DeviceAccessThreads, ConnectAnewAfterARequestThatALostConnectionHasCost) 
     const auto succeeds = [](const std::function<bool()>& request) {
         return LogFailure("Test", {}, false, request);
     };
-    for (const auto& lose : {&CSimulatedActuator::Restart, &CSimulatedActuator::RestartComponent}) {
+    const std::function<void()> losses[] = {[&] { actuator.Restart(); },
+                                            [&] { actuator.RestartComponent(); }};
+    for (const auto& lose : losses) {
         for (const auto& request : requests) {
             EXPECT_TRUE(succeeds(request));
-            (actuator.*lose)();
+            lose();
             EXPECT_FALSE(succeeds(request));
             EXPECT_TRUE(succeeds(request));
         }
