@@ -133,15 +133,19 @@ void CFFCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& iden
 }
 
 void CFFCommunicationService::WriteArrayElement(const CCommandIdentifier& identifier, std::uint16_t element,
-                                                const _bstr_t& bytes) {
+                                                const _bstr_t& bytes, const std::function<void()>& store) {
     const CFFCommand& command = RequireCommand(identifier, COMMAND_WRITE);
     constexpr std::uint16_t LAST_ELEMENT = 254;
     if (element > LAST_ELEMENT || command.GetSubindex() != 0)
         ReportBadCommand("CFFCommunicationService::WriteArrayElement",
                          u"Element " + CConversions::to_string(element) + u" of " + command.GetName());
     KeepTrue(identifier, COMMAND_WRITE, [&] {
-        Write(identifier, command, static_cast<std::uint8_t>(element + 1),
-              [&](const CFmsObject& object) { return m_access.FMSWrite(object, bytes); });
+        Write(identifier, command, static_cast<std::uint8_t>(element + 1), [&](const CFmsObject& object) {
+            auto answer = m_access.FMSWrite(object, bytes);
+            if (answer)
+                store();
+            return answer;
+        });
     });
 }
 

@@ -21,8 +21,8 @@ public:
     void ExecuteWriteCommand(const CCommandIdentifier& identifier) override;
 
     void ExecuteCommand(const CCommandIdentifier& identifier) override;
-    void WriteArrayElement(const CCommandIdentifier& identifier, std::uint16_t element,
-                           const _bstr_t& bytes) override;
+    void WriteArrayElement(const CCommandIdentifier& identifier, std::uint16_t element, const _bstr_t& bytes,
+                           const std::function<void()>& store) override;
     std::vector<std::uint8_t> FMSReadFromMIB(std::uint16_t index, std::uint8_t subindex = 0) override;
     CFmsGetOdResponse FMSGetOd(const CFmsGetOdRequest& request) override;
     // The device may refuse these as well; they only throw when it does not answer.

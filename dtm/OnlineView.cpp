@@ -88,6 +88,5 @@ void COnlineView::HandleWriteSingleArrayElementRequest(const _bstr_t& text) {
         throw CBaseException(here, Translate(u"ONLINE_VALUE_NOT_READ"), array->GetName());
     GetDevice().WriteArrayElement(
         RequireService(here, m_model.GetCommunicationService()).GetCommandIdentifierForWriting(arrayId),
-        index, element);
-    array->StoreElement(index, CConversions::to_byte_array(element));
+        index, element, [&] { array->StoreElement(index, CConversions::to_byte_array(element)); });
 }

@@ -34,6 +34,7 @@ private:
     // Two threads may have built the same: all get what the first one has brought.
     std::shared_ptr<const void> Keep(const Key& key, const std::shared_ptr<const void>& object) {
         const std::lock_guard lock(m_lock);
+        std::erase_if(m_objects, [](const auto& entry) { return entry.second.expired(); });
         std::weak_ptr<const void>& place = m_objects[key];
         if (std::shared_ptr<const void> first = place.lock())
             return first;

@@ -83,7 +83,9 @@ TEST_F(FFCommunicationThreads, CarryValuesBothWays) {
     model.online.StoreRawValue(STROKES, std::vector<std::uint8_t>{1, 2, 3});
     Execute(2);
     EXPECT_TRUE(dtm.IsModifiedInDevice());
-    service.WriteArrayElement({3, 0}, 1, u"ABCD");
+    bool isStored = false;
+    service.WriteArrayElement({3, 0}, 1, u"ABCD", [&] { isStored = true; });
+    EXPECT_TRUE(isStored);
     EXPECT_EQ(actuator.GetObject("", TIMES_OBJECT), "0001 ABCD 0003");
     EXPECT_EQ(TakeAccesses(), (Texts{"read 600", "read 600.2", "write 600 0302010007", "write 601.2 ABCD"}));
     EXPECT_EQ(model.notification.TakeErrors(), Texts{});
@@ -102,7 +104,7 @@ TEST_F(FFCommunicationThreads, ReportWhatTheDeviceRefuses) {
         {[&] { Execute(2); }, "write. Error class 6, error code 3, index 600 (strokes, running_time)",
          R"(serviceName="FMS Write" objectIndex="600" VFDTag="VALVE_ACTUATOR")"},
         {[&] {
-             service.WriteArrayElement({3, 0}, 2, u"0009");
+             service.WriteArrayElement({3, 0}, 2, u"0009", [] { ADD_FAILURE(); });
          },
          "write. Error class 6, error code 3, index 601, subindex 3 (strokes, running_time)",
          R"(serviceName="FMS Write" objectIndex="601" subIndex="3" VFDTag="VALVE_ACTUATOR")"},
@@ -133,11 +135,11 @@ TEST_F(FFCommunicationThreads, KeepAValueKnownOnlyAsLongAsTheDeviceMustHoldIt) {
         {[&] { Execute(2); }, ActuatorAnswer::Refused, true},
         {[&] { Execute(2); }, ActuatorAnswer::CommunicationError, false},
         {[&] {
-             service.WriteArrayElement({3, 0}, 1, u"ABCD");
+             service.WriteArrayElement({3, 0}, 1, u"ABCD", [] {});
          },
          ActuatorAnswer::Refused, true},
         {[&] {
-             service.WriteArrayElement({3, 0}, 1, u"ABCD");
+             service.WriteArrayElement({3, 0}, 1, u"ABCD", [] {});
          },
          ActuatorAnswer::CommunicationError, false},
     };
@@ -184,7 +186,8 @@ TEST_F(FFCommunicationThreads, NeverCountAFailedWriteAsDone) {
     EXPECT_ERROR(service.ExecuteWriteCommand({1, 0}), ERROR_DEVICE_MODEL, u"No write command 1");
     EXPECT_ERROR(service.ExecuteWriteCommand({2, 1}), ERROR_DEVICE_MODEL, u"No write command 2");
     // Its subindex would be that of the whole array.
-    EXPECT_ERROR(service.WriteArrayElement({3, 0}, 255, u"0001"), ERROR_DEVICE_MODEL, u"Element 255 of 3");
+    EXPECT_ERROR(service.WriteArrayElement({3, 0}, 255, u"0001", [] {}), ERROR_DEVICE_MODEL,
+                 u"Element 255 of 3");
     EXPECT_EQ(TakeAccesses(), Texts{});
 }
 

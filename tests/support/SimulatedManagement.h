@@ -24,7 +24,8 @@ public:
     }
 
     void ExecuteCommand(const CCommandIdentifier&) override {}
-    void WriteArrayElement(const CCommandIdentifier&, std::uint16_t, const _bstr_t&) override {}
+    void WriteArrayElement(const CCommandIdentifier&, std::uint16_t, const _bstr_t&,
+                           const std::function<void()>&) override {}
     void SMIdentifyRaw() override {}
     void SMFindTagRaw(const CSmQuery&) override {}
     void FMSStatusRaw(const _bstr_t&) override {}
