@@ -171,7 +171,7 @@ private:
     void ExecuteMethod(CommandRequest& request);
     void ExecuteApplyOnlineEdits(CommandRequest& request);
     bool HasWhatItNeeds(const PageRequest& page);
-    bool IsDevicePrepared();
+    bool PrepareDevice();
     void PrepareDevice(const CommandRequest& request);
     void ReadParameter(const CommandRequest& request);
     void WriteParameter(const CommandRequest& request);

@@ -68,15 +68,15 @@ bool CDTMCoreImpl::HasWhatItNeeds(const PageRequest& page) {
         return false;
     if (page.needs == DeviceNeed::Connection)
         return true;
-    return IsDevicePrepared();
+    return PrepareDevice();
 }
 
 void CDTMCoreImpl::PrepareDevice(const CommandRequest&) {
-    IsDevicePrepared();
+    PrepareDevice();
 }
 
-bool CDTMCoreImpl::IsDevicePrepared() {
-    const bool isPrepared = LogFailure("CDTMCoreImpl::IsDevicePrepared", GetTag(), false,
+bool CDTMCoreImpl::PrepareDevice() {
+    const bool isPrepared = LogFailure("CDTMCoreImpl::PrepareDevice", GetTag(), false,
                                        [this] { return m_actuator->preparation.PrepareOnlineAction(); });
     // Each of those that wait would ask a silent device again.
     if (!isPrepared)
@@ -134,7 +134,7 @@ void CDTMCoreImpl::RunEditAction(const OLECHAR* refusal, Action action) {
             SignalError(Translate(refusal));
     });
     GetUIManager().NotifyAll(UI_EVENT_EDIT_ACTIONS_DONE, {});
-    IsDevicePrepared();  // for the page that follows
+    PrepareDevice();  // for the page that follows
 }
 
 // What only shows the device's answers is as good with the next one.

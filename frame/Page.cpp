@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "dtm/CommandRequest.h"
 #include "fdt/PageProgIds.h"
+#include "fdt/PageRequests.h"
 #include "fdt/UIEvents.h"
 #include "frame/Waiting.h"
 #include "platform/ComCall.h"

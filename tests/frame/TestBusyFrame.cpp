@@ -4,8 +4,8 @@
 #include <set>
 #include <thread>
 
-#include "dtm/CommandRequest.h"
 #include "fdt/PageProgIds.h"
+#include "fdt/PageRequests.h"
 #include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 #include "foundation/GIT.h"

@@ -1,7 +1,7 @@
 // A frame that serves its user and calls the DTM back before it answers.
 #include <algorithm>
 
-#include "dtm/CommandRequest.h"
+#include "fdt/PageRequests.h"
 #include "foundation/GIT.h"
 #include "tests/support/DtmWithActuator.h"
 

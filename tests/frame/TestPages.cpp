@@ -1,8 +1,8 @@
 // What the user does on the DTM's pages, from the edit to the stored data and to the device.
 #include <algorithm>
 
-#include "dtm/CommandRequest.h"
 #include "fdt/PageProgIds.h"
+#include "fdt/PageRequests.h"
 #include "fdt/UIEvents.h"
 #include "foundation/Conversions.h"
 #include "tests/support/DtmWithActuator.h"

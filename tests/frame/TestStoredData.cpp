@@ -1,7 +1,7 @@
 // Page, project and valve agree, or the difference shows: who may change the stored data, and what of it gets
 // into the project.
-#include "dtm/CommandRequest.h"
 #include "dtm/DtmSpecific/ParameterIds.h"
+#include "fdt/PageRequests.h"
 #include "foundation/Conversions.h"
 #include "frame/Page.h"
 #include "tests/support/DtmWithActuator.h"
