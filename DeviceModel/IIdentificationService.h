@@ -5,7 +5,7 @@
 class IIdentificationService {
 public:
     virtual ~IIdentificationService() = default;
-    // Asks the device; never throws.
+    // Asks the device. Throws only when others keep it to themselves.
     virtual bool IsExpectedDeviceTypeConnected() = 0;
     // Whether the last check has found another device, and not silence.
     virtual bool HasFoundAnotherDevice() = 0;

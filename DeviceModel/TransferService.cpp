@@ -58,23 +58,25 @@ void CTransferService::TakeBack() {
 TransferResult CTransferService::Perform() {
     const CAutoFlag running(m_isRunning);
     ReportProgress(0);
+    const std::uint32_t connection =
+        m_environment.parameters.GetVirtualMemory(DATA_SET_ONLINE).GetConnection();
     TransferResult result = TRANSFER_FAILED;
     if (m_environment.identificationService.IsExpectedDeviceTypeConnected())
         result = LogFailure("CTransferService::Perform", {}, TRANSFER_FAILED,
-                            [this] { return TransferDataSet(); });
+                            [&] { return TransferDataSet(connection); });
     else
         ReportWrongDevice();
     m_isCancelRequested = false;
     return result;
 }
 
-TransferResult CTransferService::TransferDataSet() {
+TransferResult CTransferService::TransferDataSet(std::uint32_t connection) {
     Sleep(pauseBeforeTransfer);
     const CDataSetSelection selection(m_environment.parameters, DATA_SET_OFFLINE);
     m_environment.storedValues.HoldValues();
     const CBaseException failure = CatchFailure("CTransferService::TransferDataSet", [&] {
         BeforeTransfer();
-        TransferParameters();
+        TransferParameters(connection);
         if (!m_isCancelRequested)
             AfterSuccess();
     });
@@ -92,21 +94,22 @@ TransferResult CTransferService::TransferDataSet() {
     return TRANSFER_CANCELLED;
 }
 
-void CTransferService::TransferParameters() {
+// The rest would pass to or from another device.
+void CTransferService::RequireConnection(std::uint32_t connection) {
+    if (m_environment.parameters.GetVirtualMemory(DATA_SET_ONLINE).GetConnection() == connection)
+        return;
+    m_environment.notification.SignalError(Translate(u"DEVICE_COMMUNICATION_ERROR"));
+    throw CBaseException(CLocation("CTransferService::RequireConnection"), ERROR_NO_CONNECTION);
+}
+
+void CTransferService::TransferParameters(std::uint32_t connection) {
     if (m_parameterIds.empty())
         ReportProgress(50);
-    const IVirtualMemory& online = m_environment.parameters.GetVirtualMemory(DATA_SET_ONLINE);
-    const std::uint32_t connection = online.GetConnection();
     const double count = static_cast<double>(m_parameterIds.size());
     for (std::size_t i = 0; i < m_parameterIds.size() && !m_isCancelRequested; ++i) {
+        RequireConnection(connection);
         TransferOrExplain(m_parameterIds[i]);
-        // The rest would pass to or from another device.
-        if (online.GetConnection() != connection) {
-            const CBaseException error(CLocation("CTransferService::TransferParameters"),
-                                       ERROR_NO_CONNECTION);
-            m_environment.notification.SignalError(Translate(u"DEVICE_COMMUNICATION_ERROR"));
-            throw error;
-        }
+        RequireConnection(connection);
         ReportProgress(static_cast<std::int32_t>(static_cast<double>(i) / count * 100));
     }
 }

@@ -41,7 +41,7 @@ protected:
     CTransferService(const CUpDownLoadEnvironment& environment, const Texts& texts)
         : m_environment(environment), m_texts(texts) {}
 
-    // The whole transfer, with the offline data set selected. Never throws.
+    // The whole transfer, with the offline data set selected. Throws only when it cannot get the device.
     TransferResult Perform();
     IVirtualMemory& GetOfflineDataSet() const;
     void ReportProgress(std::int32_t percentage);
@@ -58,8 +58,9 @@ protected:
 
 private:
     void ReportWrongDevice();
-    TransferResult TransferDataSet();
-    void TransferParameters();
+    TransferResult TransferDataSet(std::uint32_t connection);
+    void RequireConnection(std::uint32_t connection);
+    void TransferParameters(std::uint32_t connection);
     void TransferOrExplain(std::uint32_t id);
 
     const Texts m_texts;

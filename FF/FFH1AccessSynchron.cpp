@@ -109,20 +109,41 @@ void CFFH1AccessSynchron::Connect() {
             m_provider.ConnectRequest(FIELDBUS_H1, Builder::ConnectRequest(), TIMEOUT));
         if (m_provider.GetCommunicationReference().empty() || !IsConnected())
             throw CBaseException(here, ERROR_NO_CONNECTION, u"CommunicationProvider is not connected.");
+        ++m_channel;
     });
 }
 
+CFFH1AccessSynchron::CSameChannel::CSameChannel(CFFH1AccessSynchron& access,
+                                                const std::function<void()>& begun)
+    : m_access(access) {
+    const CLocation here("CFFH1AccessSynchron::CSameChannel");
+    const CAutoFFH1AccessRelease ownership(here, access);
+    begun();
+    // Without one, the first request tells of it.
+    LogFailure(here, {}, [&] { access.GetChannel(); });
+    access.m_boundThread = CBoundThread{GetCurrentThreadId(), access.m_channel};
+}
+
+CFFH1AccessSynchron::CSameChannel::~CSameChannel() {
+    m_access.m_boundThread = CBoundThread();
+}
+
 _bstr_t CFFH1AccessSynchron::GetChannel() {
-    if (!IsConnected()) {
-        if (m_isWriting)
-            throw CBaseException(CLocation("CFFH1AccessSynchron::GetChannel"), ERROR_NO_CONNECTION);
+    const CBoundThread bound = m_boundThread;
+    const bool isBound = bound.id == GetCurrentThreadId();
+    const bool isOther = (isBound && bound.channel != m_channel) ||
+                         (m_isWriting && m_checkedChannel != 0 && m_checkedChannel != m_channel);
+    if (isOther || (!IsConnected() && (m_isWriting || isBound)))
+        throw CBaseException(CLocation("CFFH1AccessSynchron::GetChannel"), ERROR_NO_CONNECTION);
+    if (!IsConnected())
         Connect();
-    }
     return m_provider.GetCommunicationReference();
 }
 
-void CFFH1AccessSynchron::Disconnect() {
-    Serve("CFFH1AccessSynchron::Disconnect", [&] {
+void CFFH1AccessSynchron::Disconnect(DWORD milliseconds) {
+    const CLocation here("CFFH1AccessSynchron::Disconnect");
+    const CAutoFFH1AccessRelease ownership(here, *this, milliseconds);
+    WithLocation(here, [&] {
         while (!m_connections.empty()) {
             const _bstr_t vfdTag = m_connections.begin()->first;
             CloseFmsConnection(vfdTag, {});

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <map>
 
 #include "FF/CommunicationProvider.h"
@@ -26,9 +27,28 @@ public:
     // While the device model starts. Tags without a kind are opened as VcrSelectorForTag.
     void RegisterVfdConnectKind(const _bstr_t& vfdTag, FmsConnectKind kind) { m_connectKinds[vfdTag] = kind; }
 
+    // While one lives, whatever the calling thread asks goes over the channel that is open at the beginning,
+    // or fails: another device may answer on the next. Others may talk to the device in between, from the
+    // moment when `begun` is called.
+    class CSameChannel {
+    public:
+        CSameChannel(CFFH1AccessSynchron& access, const std::function<void()>& begun);
+        ~CSameChannel();
+        CSameChannel(const CSameChannel&) = delete;
+        CSameChannel& operator=(const CSameChannel&) = delete;
+
+    private:
+        CFFH1AccessSynchron& m_access;
+    };
+
+    // Counts the channels that were opened. Once somebody has checked which device is behind one, nothing is
+    // written over any other.
+    std::uint32_t GetChannelNumber() const { return m_channel; }
+    void SetCheckedChannel(std::uint32_t number) { m_checkedChannel = number; }
+
     bool IsConnected() { return m_provider.IsOnline(); }
     void Connect();
-    void Disconnect();
+    void Disconnect(DWORD milliseconds = TIMEOUT);  // throws when others keep the device for longer
     // Closes the connection to one virtual field device; the next request to it opens another.
     void FMSAbort(const _bstr_t& vfdTag, const CFmsAbortReason& reason = {});
     // Waits for nobody; never throws.
@@ -94,12 +114,21 @@ private:
     _bstr_t GetPdTag(const CDataLinkAddress& address);
     void CloseFmsConnection(const _bstr_t& vfdTag, const CFmsAbortReason& reason);
 
+    // The thread that stays on one channel, and its number; 0: there is none.
+    struct CBoundThread {
+        DWORD id = 0;
+        std::uint32_t channel = 0;
+    };
+
     CCommunicationProvider& m_provider;
     const HandleOwner m_ownership{CreateMutexW(false)};
     std::atomic<std::uint16_t> m_deviceNodeId = 0;
     std::map<_bstr_t, FmsConnectKind> m_connectKinds;
     std::map<_bstr_t, CFmsConnection> m_connections;  // by tag; only for the owner
     std::atomic<bool> m_isWriting = false;
+    std::atomic<std::uint32_t> m_channel = 0;
+    std::atomic<std::uint32_t> m_checkedChannel = 0;
+    std::atomic<CBoundThread> m_boundThread;
 };
 
 // Keeps the device to the calling thread for one scope, for several operations that belong together. The same

@@ -51,10 +51,12 @@ bool CFFIdentificationService::IsExpectedDeviceTypeConnected() {
                                                 [&] { isExpected = CheckIdentity(); });
     if (!failure.IsSet())
         return isExpected;
+    if (failure.GetCode() == ERROR_DTM_BUSY)  // nobody knows
+        throw failure;
     SetLastErrorText(Translate(u"CANNOT_CONNECT_TO_DEVICE"));
     LogException(failure);
     // Device or component may have forgotten the connection; the next request opens another one.
-    if (failure.GetCode() != ERROR_DTM_BUSY && m_access.IsConnected())
+    if (m_access.IsConnected())
         m_access.Abort(true);
     return false;
 }
@@ -67,6 +69,7 @@ CFmsAnswer<CFmsReadResponse> CFFIdentificationService::ReadResourceBlock(std::ui
 
 bool CFFIdentificationService::CheckIdentity() {
     std::array<std::uint32_t, OBJECTS.size()> numbers = {};
+    std::uint32_t channel = 0;
     for (std::size_t i = 0; i < OBJECTS.size(); ++i) {
         const auto answer = ReadResourceBlock(OBJECTS[i].offset);
         if (!answer) {
@@ -76,12 +79,18 @@ bool CFFIdentificationService::CheckIdentity() {
             return false;
         }
         numbers[i] = ReadNumber(answer->bytes, OBJECTS[i].size);
+        if (i == 0)
+            channel = m_access.GetChannelNumber();
     }
     const CDeviceIdentity connected = {numbers[0], static_cast<std::uint16_t>(numbers[1]),
                                        static_cast<std::uint8_t>(numbers[2]),
                                        static_cast<std::uint8_t>(numbers[3])};
-    if (connected == m_expected)
+    if (channel != m_access.GetChannelNumber())  // the answers may be those of two devices
+        throw CBaseException(CLocation("CFFIdentificationService::CheckIdentity"), ERROR_NO_CONNECTION);
+    if (connected == m_expected) {
+        m_access.SetCheckedChannel(channel);
         return true;
+    }
     m_hasFoundAnotherDevice = true;
     ReportMismatch(connected);
     return false;

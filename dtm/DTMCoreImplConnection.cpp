@@ -123,7 +123,8 @@ void CDTMCoreImpl::ReleaseCommunication(Release& release) {
 void CDTMCoreImpl::CloseDevice() {
     const CLocation here("CDTMCoreImpl::CloseDevice");
     GiveBack(here, [&] { m_worker.Finish([this] { StopDeviceWork(); }); });
-    GiveBack(here, [&] { m_actuator->preparation.CloseConnection(); });
+    // Whoever still reads is ended with it.
+    GiveBack(here, [&] { m_actuator->preparation.CloseConnection(0); });
     GiveBack(here, [&] { m_actuator->provider.Shutdown(); });
 }
 
@@ -131,6 +132,7 @@ void CDTMCoreImpl::CloseDevice() {
 // that nobody wants.
 void CDTMCoreImpl::StopDeviceWork() {
     LogFailure("CDTMCoreImpl::StopDeviceWork", GetTag(), [&] {
+        m_actuator->transfers.StopWaiting();
         if (COnlineConsistencyService* const consistency = m_actuator->model.GetOnlineConsistencyService())
             consistency->RequestAbort();
         if (CUploadService* const upload = m_actuator->model.GetUploadService())

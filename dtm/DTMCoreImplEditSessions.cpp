@@ -140,7 +140,8 @@ void CDTMCoreImpl::ApplyOnlineEdits() {
     CommandRequest request{.code = CommandCode::ApplyOnlineEdits,
                            .place = QueuePlace::Front,
                            .announcement = {nullptr, signalEnd}};
-    RequireWait(here);
+    if (!GetAwaitedThreads().CanWaitForResult())
+        RefuseAsBusy(here);
     std::optional<_bstr_t> answer;
     if (GetStateMachine().IsCommunicationSet())
         answer = m_worker.Ask(std::move(request));

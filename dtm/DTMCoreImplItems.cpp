@@ -109,8 +109,9 @@ void CDTMCoreImpl::Callback_GetParameterDocument(CDTMParameterDocumentImpl& docu
 // The device is read until that has succeeded once for this connection.
 void CDTMCoreImpl::UpdateBusInformation() {
     if (!m_isBusInformationBuilt && GetStateMachine().IsCommunicationSet()) {
-        const CDeviceWorker::CPause pause(m_worker);
+        CDeviceWorker::CPause pause(m_worker);
         if (pause) {
+            const CFFH1AccessSynchron::CSameChannel channel(m_actuator->access, [&] { pause.Yield(); });
             m_isBusInformationBuilt = BuildBusInformation(true);
             return;
         }
@@ -132,7 +133,10 @@ std::function<void()> CDTMCoreImpl::Callback_SetParameterDocument(CDTMParameterD
         const bool isOtherDevice = m_actuator->variables.NamesOtherDevice(document);
         if (isOtherDevice) {
             // What has begun with one valve must not go on with another.
-            if (GetStateMachine().IsCommunicationSet() && !pause.emplace(m_worker))
+            // A preparation that was broken off ends with its present answer, which may be long in coming.
+            const bool endsSoon = m_actuator->preparation.Cancel();
+            const DWORD patience = endsSoon ? 2 * CFFH1AccessSynchron::TIMEOUT : 1000;
+            if (GetStateMachine().IsCommunicationSet() && !pause.emplace(m_worker, patience))
                 RefuseAsBusy(here);
             m_isBusInformationBuilt = false;
         }

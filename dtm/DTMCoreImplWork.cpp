@@ -34,7 +34,7 @@ void CDTMCoreImpl::ExecutePrint(CommandRequest& request) {
     const std::int32_t functionId = CFunctionManagerImpl::GetFunctionId(request.text);
     const bool isOnline = functionId == FUNCTION_ONLINE;
     // Without the expected device there are no values that could pass for its own.
-    if (isOnline && !m_actuator->preparation.PrepareOnlineAction())
+    if (isOnline && !PrepareDevice())
         return;
     *request.answer =
         RequireService("CDTMCoreImpl::ExecutePrint", m_actuator->model.GetDocumentationService())
@@ -76,8 +76,14 @@ void CDTMCoreImpl::PrepareDevice(const CommandRequest&) {
 }
 
 bool CDTMCoreImpl::PrepareDevice() {
-    const bool isPrepared = LogFailure("CDTMCoreImpl::PrepareDevice", GetTag(), false,
-                                       [this] { return m_actuator->preparation.PrepareOnlineAction(); });
+    const CLocation here("CDTMCoreImpl::PrepareDevice");
+    const auto tellUser = [this](const CBaseException& error) {
+        if (error.GetCode() == ERROR_DTM_BUSY)
+            SignalError(error.GetMessage());
+    };
+    const bool isPrepared = LogFailure(here, GetTag(), false, [&] {
+        return WithReport(here, tellUser, [this] { return m_actuator->preparation.PrepareOnlineAction(); });
+    });
     // Each of those that wait would ask a silent device again.
     if (!isPrepared)
         CancelParameterRequests(EDIT_READ_PARAMETER, {}, true);
@@ -154,7 +160,7 @@ void CDTMCoreImpl::DropWorkForFormerDevice() {
 }
 
 void CDTMCoreImpl::ExecuteApplyOnlineEdits(CommandRequest& request) {
-    if (!m_actuator->preparation.PrepareOnlineAction())
+    if (!PrepareDevice())
         return;
     const bool hasEdits =
         !m_actuator->model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).GetModifiedParameters().empty();

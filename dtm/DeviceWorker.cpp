@@ -34,8 +34,7 @@ bool CDeviceWorker::Post(CommandRequest request) {
 }
 
 std::optional<_bstr_t> CDeviceWorker::Ask(CommandRequest request) {
-    // Whoever has paused it may be below on this very stack, having called the frame.
-    if (!m_threads.CanWait() || m_queue.IsPaused())
+    if (!m_threads.CanWaitForResult())
         return std::nullopt;
     struct Answer {
         const HandleOwner isGiven{CreateEventW(true, false)};
@@ -65,8 +64,12 @@ void CDeviceWorker::Finish(const std::function<void()>& hurry) {
     m_queue.Stop(hurry);
 }
 
-CDeviceWorker::CPause::CPause(CDeviceWorker& worker)
-    : m_queue(worker.m_queue), m_isReached(worker.m_threads.CanWait() && m_queue.Pause(1000)) {}
+CDeviceWorker::CPause::CPause(CDeviceWorker& worker, DWORD milliseconds)
+    : m_queue(worker.m_queue),
+      m_isReached(worker.m_threads.CanWaitForResult() && m_queue.Pause(milliseconds)) {
+    if (m_isReached)
+        m_claim.emplace(worker.m_threads);
+}
 
 CDeviceWorker::CPause::~CPause() {
     if (m_isReached)

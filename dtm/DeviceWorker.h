@@ -22,7 +22,7 @@ public:
     // Starts the thread when there is none. False when the worker is closed; the request is then gone.
     bool Post(CommandRequest request);
     // Returns what the worker writes as the answer; empty when the request was dropped. None, at once, when
-    // the worker is closed, paused or waits for the caller.
+    // the worker is closed, or when it may need the caller first.
     std::optional<_bstr_t> Ask(CommandRequest request);
     // On the worker: it takes its next request after that time.
     void Rest(DWORD milliseconds) { m_queue.Rest(milliseconds); }
@@ -54,20 +54,23 @@ public:
     // may shorten. Only for who may wait, see CAwaitedThreads.
     void Finish(const std::function<void()>& hurry = {});
 
-    // Keeps the thread from its next request for one scope, as far as it gets there within a second. False
-    // when it does not, when it waits for the caller, or when there is no thread. Serves window messages
+    // Keeps the thread from its next request for one scope, as far as it gets there in time. False when it
+    // does not, when it may need the caller first, or when there is no thread. Serves window messages
     // meanwhile.
     class CPause {
     public:
-        explicit CPause(CDeviceWorker& worker);
+        explicit CPause(CDeviceWorker& worker, DWORD milliseconds = 1000);
         ~CPause();
         CPause(const CPause&) = delete;
         CPause& operator=(const CPause&) = delete;
         explicit operator bool() const { return m_isReached; }
+        // From now on the next request ends it: the frame may wait for what its user begins meanwhile.
+        void Yield() { m_queue.YieldPause(); }
 
     private:
         Queue& m_queue;
         const bool m_isReached;
+        std::optional<CAwaitedThreads::Claim> m_claim;
     };
 
 private:

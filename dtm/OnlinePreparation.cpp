@@ -19,10 +19,12 @@ bool COnlinePreparation::PrepareOnlineAction() {
             announcement = owner.m_announcement.lock();
             if (!announcement)
                 owner.m_announcement = announcement = std::make_shared<char>();
+            owner.m_isRunning = true;
         }
         ~CRun() {
             const std::scoped_lock guard(owner.m_lock);
             owner.m_announcement.reset();
+            owner.m_isRunning = false;
         }
         COnlinePreparation& owner;
         std::shared_ptr<void> announcement;
@@ -50,7 +52,11 @@ void COnlinePreparation::CheckDeviceIdentity() {
         RequireService("COnlinePreparation::CheckDeviceIdentity", m_model.GetIdentificationService());
     const std::uint32_t connection = GetOnlineDataSet().GetConnection();
     m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_STARTED, {});
-    const bool isExpected = identification.IsExpectedDeviceTypeConnected();
+    const auto tellPage = [this](const CBaseException&) {
+        m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_ENDED, u"2");
+    };
+    const bool isExpected = WithReport("COnlinePreparation::CheckDeviceIdentity", tellPage,
+                                       [&] { return identification.IsExpectedDeviceTypeConnected(); });
     m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_ENDED, isExpected ? u"1" : u"2");
     // Silence may end by itself, so it is not remembered.
     const bool isSilent = !isExpected && !identification.HasFoundAnotherDevice();
@@ -73,7 +79,7 @@ void COnlinePreparation::ReportFailure(const _bstr_t& reason) {
         CUserDialog(m_container)
             .ShowDialog(MESSAGE_STOP, Translate(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"), reason);
     });
-    CloseConnection();
+    CloseConnection(CFFH1AccessSynchron::TIMEOUT);
 }
 
 bool COnlinePreparation::MakeDataSetConsistent() {
@@ -89,10 +95,10 @@ bool COnlinePreparation::MakeDataSetConsistent() {
     return isDone;
 }
 
-void COnlinePreparation::CloseConnection() {
+void COnlinePreparation::CloseConnection(DWORD milliseconds) {
     const CBaseException failure = CatchFailure("COnlinePreparation::CloseConnection", [&] {
         if (m_access.IsConnected())
-            m_access.Disconnect();
+            m_access.Disconnect(milliseconds);
     });
     if (failure.IsSet())
         m_access.Abort(false);
@@ -130,12 +136,13 @@ std::shared_ptr<void> COnlinePreparation::Announce() {
     return announcement;
 }
 
-void COnlinePreparation::Cancel() {
+bool COnlinePreparation::Cancel() {
     const std::scoped_lock guard(m_lock);
     if (m_announcement.expired())
-        return;
+        return false;
     m_identity = Identity::Unknown;
     COnlineConsistencyService* const consistency = m_model.GetOnlineConsistencyService();
     if (consistency != nullptr && !consistency->IsDataSetConsistent())
         consistency->RequestAbort();
+    return m_isRunning;
 }

@@ -21,7 +21,8 @@ public:
     // On the worker. False when another device is connected, or none. The user is told once. After another
     // device the answer stays until somebody forgets it.
     bool PrepareOnlineAction();
-    void CloseConnection();
+    // Aborts it when somebody else keeps the device for longer than that.
+    void CloseConnection(DWORD milliseconds);
 
     // These are for every thread.
     // Another device may be connected from now on: its identity and its values are not known.
@@ -33,8 +34,9 @@ public:
     // A request that begins with a preparation is about to be queued. It holds the answer, so that the
     // announcement goes with it when it is refused or dropped.
     [[nodiscard]] std::shared_ptr<void> Announce();
-    // Breaks off the preparation that was announced or is running.
-    void Cancel();
+    // Breaks off the preparation that was announced or is running. True when one is running: it ends with the
+    // answer that is under way.
+    bool Cancel();
 
 private:
     enum class Identity { Unknown, Confirmed, Mismatch };
@@ -53,5 +55,6 @@ private:
     std::mutex m_lock;
     Identity m_identity = Identity::Unknown;
     bool m_isSilenceKnown = false;  // to the user
+    bool m_isRunning = false;
     std::weak_ptr<void> m_announcement;
 };

@@ -64,6 +64,7 @@ bool CTransfer::Cancel() {
     if (m_isOver)
         return false;
     m_isCancelled = true;
+    SetEvent(m_isAbandoned.Get());
     if (m_service != nullptr)
         m_service->Cancel();
     else
@@ -118,22 +119,36 @@ void CTransfers::Cancel(const _bstr_t& invokeId) {
     }
 }
 
+void CTransfers::StopWaiting() {
+    const std::scoped_lock guard(m_lock);
+    if (m_running != nullptr)
+        SetEvent(m_running->GetAbandonment());
+}
+
+void CTransfers::SetRunning(CTransfer* transfer) {
+    const std::scoped_lock guard(m_lock);
+    m_running = transfer;
+}
+
 void CTransfers::Run(CTransfer& transfer) {
+    SetRunning(&transfer);
+    const std::shared_ptr<void> running(nullptr, [this](void*) { SetRunning(nullptr); });
     // Until the frame has heard of the end: that is when it saves.
-    const CDataSetLock lock(m_dataSet);
+    const CDataSetLock lock(m_dataSet, transfer.GetAbandonment());
     const auto tellUser = [this](const CBaseException& error) { m_frame.SignalError(error.GetMessage()); };
     Report(transfer, LogFailure("CTransfers::Run", {}, TRANSFER_FAILED, [&] {
-               return WithReport("CTransfers::Perform", tellUser, [&] { return Perform(transfer); });
+               return WithReport("CTransfers::Perform", tellUser, [&] { return Perform(transfer, lock.GetAnswer()); });
            }));
 }
 
-TransferResult CTransfers::Perform(CTransfer& transfer) {
+TransferResult CTransfers::Perform(CTransfer& transfer, LockAnswer lock) {
     const Direction& direction = Describe(transfer.GetDirection());
     CTransferService& service = RequireService("CTransfers::Perform", direction.getService(m_model));
     if (!transfer.Begin(service))
         return TRANSFER_CANCELLED;
     if (!m_dataSet.HoldsLock()) {
-        m_frame.SignalError(Translate(direction.lockRefusal));
+        m_frame.SignalError(
+            Translate(lock == LockAnswer::NotYet ? u"DATASET_LOCK_NOT_ANSWERED" : direction.lockRefusal));
         return TRANSFER_FAILED;
     }
     CDataSetChange change(m_dataSet, m_status, CDataSetChange::Origin::Transfer);

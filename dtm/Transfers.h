@@ -11,9 +11,11 @@
 #include "fdt/IDTMNotification.h"
 #include "fdt/IModelServices.h"
 #include "foundation/Activities.h"
+#include "platform/ThreadSupport.h"
 
 class CPersistenceManager;
 class CTransfers;
+enum class LockAnswer;
 class IDTMStatus;
 class IDeviceModel;
 
@@ -44,6 +46,7 @@ private:
     // Whether somebody has cancelled it. Nobody can from now on.
     bool End();
     void EndReservation();
+    HANDLE GetAbandonment() const { return m_isAbandoned.Get(); }
 
     CTransfers& m_owner;
     const TransferDirection m_direction;
@@ -52,6 +55,7 @@ private:
     std::mutex m_lock;                                   // a cancel must reach this transfer and no later one
     std::optional<CActivities::Activity> m_reservation;  // keeps the user from changing the data set
     CTransferService* m_service = nullptr;               // while it runs
+    const HandleOwner m_isAbandoned{CreateEventW(true, false)};  // it need not wait for the data set any more
     bool m_isCancelled = false;
     bool m_isOver = false;
     bool m_isReported = false;
@@ -71,13 +75,16 @@ public:
 
     // On the worker. The frame hears of a success once the data set is stored.
     void Run(CTransfer& transfer);
+    // On every thread: the one that runs does not wait for the frame's lock any longer, and fails without it.
+    void StopWaiting();
 
 private:
     friend class CTransfer;
     struct Direction;
 
     static const Direction& Describe(TransferDirection direction);
-    TransferResult Perform(CTransfer& transfer);
+    void SetRunning(CTransfer* transfer);
+    TransferResult Perform(CTransfer& transfer, LockAnswer lock);
     void Report(CTransfer& transfer, TransferResult result);
 
     IDeviceModel& m_model;
@@ -86,4 +93,6 @@ private:
     IDTMNotification& m_frame;
     IUINotification& m_pages;
     std::vector<std::weak_ptr<CTransfer>> m_accepted;
+    std::mutex m_lock;  // for the following member
+    CTransfer* m_running = nullptr;
 };

@@ -27,7 +27,7 @@ CDTMBaseImpl::CDTMBaseImpl(IDTMBaseCallback& callback)
     : m_callback(callback),
       m_versionExtender(std::make_unique<CFdtVersionExtender_1_2>(*this)),
       m_persistenceAdapter(*this, m_deviceType),
-      m_persistenceManager(*this, *this, *this, callback, m_persistenceAdapter),
+      m_persistenceManager(*this, *this, *this, callback, m_persistenceAdapter, m_awaitedThreads),
       m_parameterDocument(this),
       m_uiManager(*this, *this, m_activities),
       m_functionManager(*this, *this, m_uiManager, callback),

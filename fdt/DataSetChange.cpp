@@ -5,6 +5,8 @@
 CDataSetChange::CDataSetChange(CPersistenceManager& dataSet, IDTMStatus& status, Origin origin)
     : m_dataSet(dataSet), m_status(status), m_lock(dataSet) {
     const CLocation here("CDataSetChange::CDataSetChange");
+    if (m_lock.GetAnswer() == LockAnswer::NotYet)
+        throw CBaseException(here, Translate(u"DATASET_LOCK_NOT_ANSWERED"), {});
     if (!m_lock || !dataSet.HoldsLock())
         throw CBaseException(here, ERROR_DATASET_CANNOT_BE_LOCKED);
     if (origin == Origin::User && !dataSet.GetTransfers().IsIdle())

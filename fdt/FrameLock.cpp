@@ -4,16 +4,8 @@
 #include "foundation/Logger.h"
 #include "platform/Apartment.h"
 
-namespace {
-
-// The call may also wait for this thread in a way that nobody can see, such as a frame that ends the DTM's
-// work before it answers.
-constexpr DWORD LONGEST_WAIT = 10000;
-
-}  // namespace
-
-CFrameLock::CFrameLock(IContainerServices& frame, IDTMNotification& notification)
-    : m_frame(frame), m_notification(notification) {
+CFrameLock::CFrameLock(IContainerServices& frame, IDTMNotification& notification, CAwaitedThreads& threads)
+    : m_frame(frame), m_notification(notification), m_threads(threads) {
     m_answered.Create(true, true);
 }
 
@@ -23,14 +15,14 @@ CFrameLock::~CFrameLock() {
         GiveBack(here, [&] { GetLogger().Log(LOG_LEVEL_ERROR, {}, here, u"Missing UnlockDataSet!", {}); });
 }
 
-bool CFrameLock::Take() {
+LockAnswer CFrameLock::Take(HANDLE abandoned) {
     std::unique_lock guard(m_lock);
-    if (!AwaitAnswer(guard))
-        return false;
+    if (!AwaitAnswer(guard, abandoned))
+        return LockAnswer::NotYet;
     if (!m_isHeld)
         m_isHeld = Ask(guard, &IContainerServices::LockDataSet);
     m_levels += m_isHeld;
-    return m_isHeld;
+    return m_isHeld ? LockAnswer::Granted : LockAnswer::Refused;
 }
 
 bool CFrameLock::GiveUp() {
@@ -62,23 +54,25 @@ bool CFrameLock::IsHeld() {
     return m_isHeld && !m_isLockedExternally;
 }
 
-// False when the answer cannot come before the caller has left.
-bool CFrameLock::AwaitAnswer(std::unique_lock<std::mutex>& guard) {
+// False when the answer cannot come before the caller has left, or when the wait was abandoned.
+bool CFrameLock::AwaitAnswer(std::unique_lock<std::mutex>& guard, HANDLE abandoned) {
     while (m_asker) {
         if (*m_asker == GetCurrentThreadId() || IsWaitingForThisCall(*m_asker))
             return false;
         guard.unlock();
-        const HANDLE answered = m_answered.GetHandle();
+        const HANDLE events[] = {m_answered.GetHandle(), abandoned};
+        const std::size_t count = abandoned != nullptr ? 2 : 1;
         DWORD index = 0;
-        const HRESULT result = CoWaitForMultipleHandles(0, LONGEST_WAIT, {&answered, 1}, &index);
+        const HRESULT result = CoWaitForMultipleHandles(0, INFINITE, {events, count}, &index);
         guard.lock();
-        if (result != S_OK)
+        if (result != S_OK || index != 0)
             return false;
     }
     return true;
 }
 
 bool CFrameLock::Ask(std::unique_lock<std::mutex>& guard, Question question) {
+    const CAwaitedThreads::Claim claim(m_threads);
     m_asker = GetCurrentThreadId();
     m_answered.Reset();
     guard.unlock();

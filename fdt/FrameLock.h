@@ -6,20 +6,27 @@
 
 #include "fdt/IContainerServices.h"
 #include "fdt/IDTMNotification.h"
+#include "foundation/AwaitedThreads.h"
 #include "foundation/Threading.h"
 
+enum class LockAnswer {
+    Granted,
+    Refused,
+    NotYet,  // the frame is still being asked
+};
+
 // Levels are counted: the frame is asked for the first one only. No mutex is held meanwhile, so the frame may
-// handle messages and call back. Whoever else needs the lock waits for the end of that call; those for whom
-// the call itself waits are refused.
+// handle messages and call back. Whoever else needs the lock waits for the end of that call, however long the
+// frame's user takes; those for whom the call itself waits get no answer yet.
 class CFrameLock {
 public:
-    CFrameLock(IContainerServices& frame, IDTMNotification& notification);
+    CFrameLock(IContainerServices& frame, IDTMNotification& notification, CAwaitedThreads& threads);
     ~CFrameLock();
     CFrameLock(const CFrameLock&) = delete;
     CFrameLock& operator=(const CFrameLock&) = delete;
 
-    // One level more; false when the frame refuses.
-    bool Take();
+    // One level more, when it is granted. The event ends the wait for somebody else's question.
+    LockAnswer Take(HANDLE abandoned = nullptr);
     // One level less; true for the last one. The frame keeps the data set locked until Return.
     bool GiveUp();
     // Back to the frame, unless somebody has a level.
@@ -34,11 +41,12 @@ public:
 private:
     using Question = bool (IContainerServices::*)();
 
-    bool AwaitAnswer(std::unique_lock<std::mutex>& guard);
+    bool AwaitAnswer(std::unique_lock<std::mutex>& guard, HANDLE abandoned);
     bool Ask(std::unique_lock<std::mutex>& guard, Question question);
 
     IContainerServices& m_frame;
     IDTMNotification& m_notification;
+    CAwaitedThreads& m_threads;
     std::atomic<bool> m_isLockedExternally = false;
     std::mutex m_lock;             // for the following members; never held while the frame is called
     std::optional<DWORD> m_asker;  // the thread that is talking with the frame about the lock

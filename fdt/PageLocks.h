@@ -12,7 +12,7 @@ public:
     explicit CPageLocks(CPersistenceManager& dataSet) : m_dataSet(dataSet) {}
 
     bool Take() {
-        const bool isTaken = m_dataSet.LockDataSet();
+        const bool isTaken = m_dataSet.LockDataSet() == LockAnswer::Granted;
         m_levels += isTaken;
         return isTaken;
     }

@@ -42,12 +42,12 @@ void CStorageHeader::Read(CStreamWrapper& stream) {
 
 CPersistenceManager::CPersistenceManager(IDTMStatus& status, IDTMNotification& notification,
                                          IContainerServices& container, IDTMBaseCallback& callback,
-                                         IInternalPersistenceAdapter& adapter)
+                                         IInternalPersistenceAdapter& adapter, CAwaitedThreads& threads)
     : m_status(status),
       m_notification(notification),
       m_callback(callback),
       m_adapter(adapter),
-      m_frameLock(container, notification) {}
+      m_frameLock(container, notification, threads) {}
 
 void CPersistenceManager::RegisterPersistenceObject(IPersistence& object) {
     const std::scoped_lock guard(m_storing);
@@ -67,12 +67,12 @@ void CPersistenceManager::StartDevice(CDeviceType& deviceType) {
     m_startedDevice = name;
 }
 
-bool CPersistenceManager::LockDataSet() {
-    if (m_frameLock.Take())
-        return true;
-    GetLogger().Log(LOG_LEVEL_WARNING, {}, CLocation("CPersistenceManager::LockDataSet"),
-                    u"Could not lock dataset", {});
-    return false;
+LockAnswer CPersistenceManager::LockDataSet(HANDLE abandoned) {
+    const LockAnswer answer = m_frameLock.Take(abandoned);
+    if (answer != LockAnswer::Granted)
+        GetLogger().Log(LOG_LEVEL_WARNING, {}, CLocation("CPersistenceManager::LockDataSet"),
+                        u"Could not lock dataset", {});
+    return answer;
 }
 
 void CPersistenceManager::UnlockDataSet() {

@@ -30,7 +30,8 @@ private:
 class CPersistenceManager {
 public:
     CPersistenceManager(IDTMStatus& status, IDTMNotification& notification, IContainerServices& container,
-                        IDTMBaseCallback& callback, IInternalPersistenceAdapter& adapter);
+                        IDTMBaseCallback& callback, IInternalPersistenceAdapter& adapter,
+                        CAwaitedThreads& threads);
     CPersistenceManager(const CPersistenceManager&) = delete;
     CPersistenceManager& operator=(const CPersistenceManager&) = delete;
 
@@ -43,8 +44,8 @@ public:
     void StartDevice(CDeviceType& deviceType);
 
     // One level of the frame's lock; CDataSetLock does both. The last one stays with the DTM until the frame
-    // has saved what changed.
-    bool LockDataSet();
+    // has saved what changed. The event ends the wait for an answer that somebody else has asked for.
+    LockAnswer LockDataSet(HANDLE abandoned = nullptr);
     void UnlockDataSet();
     void SetLockedExternally(bool locked) { m_frameLock.SetLockedExternally(locked); }
     // False also while somebody else has the data set locked.
@@ -108,20 +109,21 @@ private:
     std::uint32_t m_savedSize = 0;
 };
 
-// One level of the data-set lock for one scope; false when the frame refused it.
+// One level of the data-set lock for one scope, when the frame has granted it.
 class CDataSetLock {
 public:
-    explicit CDataSetLock(CPersistenceManager& manager)
-        : m_manager(manager), m_isHeld(manager.LockDataSet()) {}
+    explicit CDataSetLock(CPersistenceManager& manager, HANDLE abandoned = nullptr)
+        : m_manager(manager), m_answer(manager.LockDataSet(abandoned)) {}
     ~CDataSetLock() {
-        if (m_isHeld)
+        if (*this)
             GiveBack("CDataSetLock::~CDataSetLock", [this] { m_manager.UnlockDataSet(); });
     }
     CDataSetLock(const CDataSetLock&) = delete;
     CDataSetLock& operator=(const CDataSetLock&) = delete;
-    explicit operator bool() const { return m_isHeld; }
+    explicit operator bool() const { return m_answer == LockAnswer::Granted; }
+    LockAnswer GetAnswer() const { return m_answer; }
 
 private:
     CPersistenceManager& m_manager;
-    const bool m_isHeld;
+    const LockAnswer m_answer;
 };

@@ -1,6 +1,6 @@
-// Whether a call may wait for the threads of the object that it has entered. Such a thread may have called
-// the frame, and the frame may enter the object before it answers: that call must not wait for the thread, or
-// both would wait for ever.
+// Who waits for whom: whether a call may wait for the threads of the object that it has entered. Such a thread
+// may have called the frame, and the frame may enter the object before it answers: that call must not wait for
+// the thread, or both would wait for ever.
 #pragma once
 
 #include <mutex>
@@ -8,48 +8,75 @@
 #include "platform/Apartment.h"
 
 class CAwaitedThreads {
-public:
-    // While it lives, others may wait for what the thread does that has made it.
-    class Work {
+    enum class Kind { Work, Claim };
+
+    class Entry {
     public:
-        explicit Work(CAwaitedThreads& owner) : m_owner(owner) {
+        Entry(CAwaitedThreads& owner, Kind kind) : m_owner(owner), m_kind(kind) {
             const std::scoped_lock guard(m_owner.m_lock);
             m_next = m_owner.m_first;
             m_owner.m_first = this;
         }
-        ~Work() {
+        ~Entry() {
             const std::scoped_lock guard(m_owner.m_lock);
-            Work** link = &m_owner.m_first;
+            Entry** link = &m_owner.m_first;
             while (*link != this)
                 link = &(*link)->m_next;
             *link = m_next;
         }
-        Work(const Work&) = delete;
-        Work& operator=(const Work&) = delete;
+        Entry(const Entry&) = delete;
+        Entry& operator=(const Entry&) = delete;
 
     private:
         friend class CAwaitedThreads;
 
         CAwaitedThreads& m_owner;
+        const Kind m_kind;
         const DWORD m_threadId = GetCurrentThreadId();
-        Work* m_next;
+        Entry* m_next;
+    };
+
+public:
+    // While it lives, others may wait for what the thread does that has made it.
+    struct Work : Entry {
+        explicit Work(CAwaitedThreads& owner) : Entry(owner, Kind::Work) {}
+    };
+    // While it lives, the thread that has made it keeps something that the object's threads may need before
+    // they can go on: their pause, or the frame's attention for a question.
+    struct Claim : Entry {
+        explicit Claim(CAwaitedThreads& owner) : Entry(owner, Kind::Claim) {}
     };
 
     CAwaitedThreads() = default;
     CAwaitedThreads(const CAwaitedThreads&) = delete;
     CAwaitedThreads& operator=(const CAwaitedThreads&) = delete;
 
-    // The answer holds for the whole call: whatever the threads begin later is served while it waits.
+    // For who ends the threads' work. The answer holds for the whole call: whatever the threads begin later is
+    // served while it waits.
     bool CanWait() {
-        const std::scoped_lock guard(m_lock);
-        for (const Work* work = m_first; work != nullptr; work = work->m_next) {
-            if (IsWaitingForThisCall(work->m_threadId))
-                return false;
-        }
-        return true;
+        return !Any([](const Entry& entry) {
+            return entry.m_kind == Kind::Work && IsWaitingForThisCall(entry.m_threadId);
+        });
+    }
+    // For who needs the result of their work: not for a call that came while this very stack has a claim.
+    bool CanWaitForResult() {
+        return !Any([](const Entry& entry) {
+            return IsWaitingForThisCall(entry.m_threadId) ||
+                   (entry.m_kind == Kind::Claim && entry.m_threadId == GetCurrentThreadId());
+        });
     }
 
 private:
+    template <class Test>
+    bool Any(Test test) {
+        const std::scoped_lock guard(m_lock);
+        for (const Entry* entry = m_first; entry != nullptr; entry = entry->m_next) {
+            if (test(*entry))
+                return true;
+        }
+        return false;
+    }
+
     std::mutex m_lock;
-    Work* m_first = nullptr;
+    Entry* m_first = nullptr;
 };

@@ -82,6 +82,7 @@ public:
             const auto next = std::ranges::find_if(
                 m_requests, [&](const Request& waiting) { return canWait(std::as_const(*waiting)); });
             m_requests.insert(next, std::move(request));
+            EndYieldingPause();
         }
         SetEvent(m_changed.Get());
         return true;
@@ -121,6 +122,7 @@ public:
             if (m_thread == nullptr || m_isStopping || m_isPauseWanted)
                 return false;
             m_isPauseWanted = true;
+            m_isPauseYielding = false;
             ResetEvent(m_isPaused.Get());
         }
         SetEvent(m_changed.Get());
@@ -129,16 +131,22 @@ public:
             Resume();
         return isPaused;
     }
+    // Whoever has paused the thread lets it go on as soon as it has a request.
+    void YieldPause() {
+        {
+            const std::scoped_lock guard(m_lock);
+            m_isPauseYielding = true;
+            if (!m_requests.empty())
+                EndYieldingPause();
+        }
+        SetEvent(m_changed.Get());
+    }
     void Resume() {
         {
             const std::scoped_lock guard(m_lock);
             m_isPauseWanted = false;
         }
         SetEvent(m_changed.Get());
-    }
-    bool IsPaused() {
-        const std::scoped_lock guard(m_lock);
-        return m_isPauseWanted;
     }
 
     // On the queue's own thread: it takes its next request only after that time. It may be paused or stopped
@@ -162,6 +170,8 @@ private:
         while (const Request request = TakeNext())
             LogFailure("CWorkerQueue::Run", {}, [&] { handler(*request); });
     }
+
+    void EndYieldingPause() { m_isPauseWanted = m_isPauseWanted && !m_isPauseYielding; }
 
     // Null when the thread is to end.
     Request TakeNext() {
@@ -194,6 +204,7 @@ private:
     std::uint64_t m_restsUntil = 0;
     bool m_isStopping = false;
     bool m_isPauseWanted = false;
+    bool m_isPauseYielding = false;  // it ends with the next request
 };
 
 }  // namespace Threading

@@ -354,7 +354,7 @@ protected:
             [this] {
                 const ComScope com;
                 isWaiting = true;
-                isLocked = dtm.GetPersistenceManager().LockDataSet();
+                isLocked = dtm.GetPersistenceManager().LockDataSet() == LockAnswer::Granted;
                 return 0;
             },
             nullptr);
