@@ -73,7 +73,8 @@ _bstr_t CDTMCoreImpl::DocumentWithoutDevice(const _bstr_t& functionCall) {
     const std::int32_t functionId = CFunctionManagerImpl::GetFunctionId(functionCall);
     // An upload has put half of the device's values among those of the project.
     const bool canBeTold = functionId == FUNCTION_ONLINE ? m_actuator->preparation.IsPrepared()
-                                                         : GetPersistenceManager().GetTransfers().IsIdle();
+                                                         : GetPersistenceManager().GetTransfers().IsIdle() ||
+                                                               m_actuator->transfers.IsWaiting();
     if (!canBeTold)
         RefuseAsBusy(here);
     return RequireService(here, m_actuator->model.GetDocumentationService())

@@ -121,23 +121,29 @@ void CTransfers::Cancel(const _bstr_t& invokeId) {
 
 void CTransfers::StopWaiting() {
     const std::scoped_lock guard(m_lock);
-    if (m_running != nullptr)
-        SetEvent(m_running->GetAbandonment());
+    if (m_waiting != nullptr)
+        SetEvent(m_waiting->GetAbandonment());
 }
 
-void CTransfers::SetRunning(CTransfer* transfer) {
+bool CTransfers::IsWaiting() {
     const std::scoped_lock guard(m_lock);
-    m_running = transfer;
+    return m_waiting != nullptr;
+}
+
+void CTransfers::SetWaiting(CTransfer* transfer) {
+    const std::scoped_lock guard(m_lock);
+    m_waiting = transfer;
 }
 
 void CTransfers::Run(CTransfer& transfer) {
-    SetRunning(&transfer);
-    const std::shared_ptr<void> running(nullptr, [this](void*) { SetRunning(nullptr); });
+    SetWaiting(&transfer);
     // Until the frame has heard of the end: that is when it saves.
     const CDataSetLock lock(m_dataSet, transfer.GetAbandonment());
+    SetWaiting(nullptr);
     const auto tellUser = [this](const CBaseException& error) { m_frame.SignalError(error.GetMessage()); };
     Report(transfer, LogFailure("CTransfers::Run", {}, TRANSFER_FAILED, [&] {
-               return WithReport("CTransfers::Perform", tellUser, [&] { return Perform(transfer, lock.GetAnswer()); });
+               return WithReport("CTransfers::Perform", tellUser,
+                                 [&] { return Perform(transfer, lock.GetAnswer()); });
            }));
 }
 

@@ -77,13 +77,15 @@ public:
     void Run(CTransfer& transfer);
     // On every thread: the one that runs does not wait for the frame's lock any longer, and fails without it.
     void StopWaiting();
+    // Whether the one that runs still waits for the lock, and has changed nothing.
+    bool IsWaiting();
 
 private:
     friend class CTransfer;
     struct Direction;
 
     static const Direction& Describe(TransferDirection direction);
-    void SetRunning(CTransfer* transfer);
+    void SetWaiting(CTransfer* transfer);
     TransferResult Perform(CTransfer& transfer, LockAnswer lock);
     void Report(CTransfer& transfer, TransferResult result);
 
@@ -94,5 +96,5 @@ private:
     IUINotification& m_pages;
     std::vector<std::weak_ptr<CTransfer>> m_accepted;
     std::mutex m_lock;  // for the following member
-    CTransfer* m_running = nullptr;
+    CTransfer* m_waiting = nullptr;
 };

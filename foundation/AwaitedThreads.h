@@ -1,6 +1,6 @@
-// Who waits for whom: whether a call may wait for the threads of the object that it has entered. Such a thread
-// may have called the frame, and the frame may enter the object before it answers: that call must not wait for
-// the thread, or both would wait for ever.
+// Who waits for whom: whether a call may wait for the threads of the object that it has entered. Such a
+// thread may have called the frame, and the frame may enter the object before it answers: that call must not
+// wait for the thread, or both would wait for ever.
 #pragma once
 
 #include <mutex>
@@ -51,8 +51,8 @@ public:
     CAwaitedThreads(const CAwaitedThreads&) = delete;
     CAwaitedThreads& operator=(const CAwaitedThreads&) = delete;
 
-    // For who ends the threads' work. The answer holds for the whole call: whatever the threads begin later is
-    // served while it waits.
+    // For who ends the threads' work. The answer holds for the whole call: whatever the threads begin later
+    // is served while it waits.
     bool CanWait() {
         return !Any([](const Entry& entry) {
             return entry.m_kind == Kind::Work && IsWaitingForThisCall(entry.m_threadId);

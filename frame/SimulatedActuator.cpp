@@ -37,6 +37,10 @@ HRESULT CSimulatedActuator::DisconnectRequest(BSTR invokeId, BSTR request, VARIA
 }
 
 HRESULT CSimulatedActuator::TransactionRequest(BSTR invokeId, BSTR request, VARIANT_BOOL* accepted) {
+    std::function<void()> hook;
+    m_bus->Change([&](BusSettings& settings) { hook.swap(settings.requestHook); });
+    if (hook)
+        hook();
     return m_bus->Take(invokeId, request, accepted);
 }
 
@@ -101,6 +105,10 @@ void CSimulatedActuator::SetAccepting(bool accepting) {
 
 void CSimulatedActuator::SetAccessHook(std::function<void(std::uint16_t index)> hook) {
     m_bus->Change([&](BusSettings& settings) { settings.hook = std::move(hook); });
+}
+
+void CSimulatedActuator::SetRequestHook(std::function<void()> hook) {
+    m_bus->Change([&](BusSettings& settings) { settings.requestHook = std::move(hook); });
 }
 
 void CSimulatedActuator::BreakConnection() {

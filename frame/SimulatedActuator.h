@@ -68,6 +68,8 @@ public:
     void SetAccepting(bool accepting);
     // Runs on the thread of the answers, before the one to this object; index 0 for requests without one.
     void SetAccessHook(std::function<void(std::uint16_t index)> hook);
+    // Runs inside the frame's method that takes a request to the device, once, for the next one.
+    void SetRequestHook(std::function<void()> hook);
     // Ends the connection from the side of the component.
     void BreakConnection();
     // The device loses its connections, and nobody is told.
