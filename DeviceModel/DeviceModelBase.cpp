@@ -66,6 +66,7 @@ void CDeviceModelBase::CreateAll(IDTMNotification& dtmBase, std::int32_t uiServi
     WithLocation("CDeviceModelBase::CreateUIService", [&] { CreateUIService(uiServiceKind, dtmBase); });
     Callback_RunInitializers(m_baseLibraryInterfaces->deviceType);
     CreateWorkingCopies();
+    FindUntransferredSettings();
     WithLocation("CDeviceModelBase::CreateOnlineConsistencyService",
                  [&] { CreateOnlineConsistencyService(dtmBase); });
 }
@@ -145,6 +146,16 @@ void CDeviceModelBase::CreateWorkingCopies() {
     m_offlineDataSet->SetUpdaterContext(dynamic_cast<IMenuBuilder*>(m_uiService.get()));
     m_offlineDataSet->CreateWorkingCopy();
     m_onlineDataSet->CreateWorkingCopy();
+}
+
+void CDeviceModelBase::FindUntransferredSettings() {
+    auto* const menus = dynamic_cast<IMenuBuilder*>(m_uiService.get());
+    if (menus == nullptr)
+        return;
+    m_untransferredSettings =
+        std::make_unique<CUntransferredSettings>(m_parameters, *menus, *m_uploadService, *m_downloadService);
+    m_downloadService->SetUntransferredSettings(m_untransferredSettings.get());
+    m_documentationService->SetUntransferredSettings(m_untransferredSettings.get());
 }
 
 void CDeviceModelBase::CreateOnlineConsistencyService(IDTMNotification& dtmBase) {

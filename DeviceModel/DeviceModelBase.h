@@ -15,6 +15,7 @@
 #include "DeviceModel/Parameters.h"
 #include "DeviceModel/PersistenceService.h"
 #include "DeviceModel/SynchroniseService.h"
+#include "DeviceModel/UntransferredSettings.h"
 #include "DeviceModel/UploadService.h"
 #include "DeviceModel/VirtualMemory.h"
 
@@ -71,6 +72,7 @@ protected:
     std::unique_ptr<CCommunicationService> m_communicationService;
     std::unique_ptr<IIdentificationService> m_identificationService;
     std::unique_ptr<CPersistenceService> m_persistenceService;
+    std::unique_ptr<CUntransferredSettings> m_untransferredSettings;
     std::unique_ptr<CUploadService> m_uploadService;
     std::unique_ptr<CDownloadService> m_downloadService;
     std::unique_ptr<CSynchroniseService> m_synchroniseService;
@@ -90,6 +92,7 @@ private:
     void CreateOperations();
     void CreateUIService(std::int32_t kind, IDTMNotification& dtmBase);
     void CreateWorkingCopies();
+    void FindUntransferredSettings();
     void CreateOnlineConsistencyService(IDTMNotification& dtmBase);
     void LogInfo(const _bstr_t& message) { m_commonServices.GetDeviceModelLogger().LogInfo(message); }
     // Runs one step of the start-up; its failure is logged and the frame is told.

@@ -7,6 +7,7 @@
 #include "DeviceModel/EnumParameter.h"
 #include "DeviceModel/IUIService.h"
 #include "DeviceModel/NumericParameter.h"
+#include "DeviceModel/UntransferredSettings.h"
 #include "DeviceModel/VirtualMemory.h"
 #include "fdt/DTMStateMachine.h"
 #include "fdt/DeviceType.h"
@@ -261,6 +262,14 @@ bool CDocumentationService::UploadParametersForOnlinePrinting(std::span<const st
     return false;
 }
 
+// The project knows a setting that no upload brings only once somebody has decided on it.
+bool CDocumentationService::IsKnown(const CPrimitiveParameter& parameter,
+                                    const IVirtualMemory& dataSet) const {
+    if (dataSet.IsOnline())
+        return parameter.IsKnown();
+    return m_untransferredSettings == nullptr || !m_untransferredSettings->IsUntouched(parameter.GetId());
+}
+
 bool CDocumentationService::InsertDocumentVariable(CDocumentation& document, std::uint32_t parameterId,
                                                    IVirtualMemory& dataSet) {
     auto* const parameter = dynamic_cast<CPrimitiveParameter*>(dataSet.FindParameter(parameterId));
@@ -270,7 +279,7 @@ bool CDocumentationService::InsertDocumentVariable(CDocumentation& document, std
         // Value and unit belong together.
         CAutoLock lock(&dataSet.GetLock());
         const CAppliedValues applied;  // an edit is neither the project's nor the device's value
-        const bool isKnown = !dataSet.IsOnline() || parameter->IsKnown();
+        const bool isKnown = IsKnown(*parameter, dataSet);
         document.AddDocumentVariable(Translate(parameter->GetLabel()),
                                      isKnown ? GetDisplayText(*parameter) : Translate(u"VALUE_NOT_READ"));
         if (isKnown)

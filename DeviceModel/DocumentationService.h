@@ -13,6 +13,7 @@
 #include "platform/XmlDom.h"
 
 class CDocumentation;
+class CUntransferredSettings;
 class IUIService;
 
 // Documentation is made by the DTM's worker, or by a caller that cannot wait for it. The sections are
@@ -27,6 +28,9 @@ public:
           m_interfaces(interfaces) {}
 
     void SetUIService(IUIService* uiService) { m_uiService = uiService; }
+    void SetUntransferredSettings(const CUntransferredSettings* settings) {
+        m_untransferredSettings = settings;
+    }
 
     // The text of a function, from the first source that there is: a registered text, its user interface,
     // registered sections. Empty when there is none and after a failure. Online, shown parameters are read
@@ -68,6 +72,7 @@ private:
                                bool online);
     void DocumentNavigationEntry(UserInterfaceRun& run, const XMLNodePtr& entry);
     bool UploadParametersForOnlinePrinting(std::span<const std::uint32_t> ids);
+    bool IsKnown(const CPrimitiveParameter& parameter, const IVirtualMemory& dataSet) const;
     bool InsertDocumentVariable(CDocumentation& document, std::uint32_t parameterId, IVirtualMemory& dataSet);
 
     ICommonServices& m_services;
@@ -75,6 +80,7 @@ private:
     ICommunication& m_communication;
     const CBaseLibraryInterfaces& m_interfaces;
     IUIService* m_uiService = nullptr;
+    const CUntransferredSettings* m_untransferredSettings = nullptr;
     std::mutex m_textLock;
     std::map<std::int32_t, _bstr_t> m_texts;
     std::map<std::int32_t, Registration> m_registrations;

@@ -6,6 +6,7 @@
 #include "DeviceModel/ICommunication.h"
 #include "DeviceModel/IParameters.h"
 #include "DeviceModel/PrimitiveParameter.h"
+#include "DeviceModel/UntransferredSettings.h"
 #include "fdt/UserDialog.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/TextFormat.h"
@@ -23,6 +24,11 @@ bool CDownloadService::PrepareDownload() {
         return false;
     buffers.DiscardWorkingCopy();
     return true;
+}
+
+void CDownloadService::ExplainSuccess() {
+    if (m_untransferredSettings != nullptr)
+        m_untransferredSettings->ReportDifferences(m_environment.notification);
 }
 
 void CDownloadService::TransferParameter(std::uint32_t id) {

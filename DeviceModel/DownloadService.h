@@ -3,6 +3,8 @@
 
 #include "DeviceModel/TransferService.h"
 
+class CUntransferredSettings;
+
 class CDownloadService : public CTransferService {
 public:
     explicit CDownloadService(const CUpDownLoadEnvironment& environment)
@@ -13,6 +15,9 @@ public:
     bool PrepareDownload();
     // Fails at the first parameter that the device refuses, and writes none after it.
     TransferResult PerformDownloadToDevice() { return Perform(); }
+    // Names the settings that are still to be set on the device itself.
+    void ExplainSuccess() override;
+    void SetUntransferredSettings(CUntransferredSettings* settings) { m_untransferredSettings = settings; }
 
 protected:
     virtual void OnBeforeDownload() {}
@@ -24,4 +29,6 @@ protected:
 private:
     bool IsHiddenPassword(std::uint32_t id) const;
     bool NamesUnitOfDownload(std::uint32_t id) const;
+
+    CUntransferredSettings* m_untransferredSettings = nullptr;
 };

@@ -65,8 +65,12 @@ bool CNumericParameter::IsInRange(double storedValue) const {
 }
 
 bool CNumericParameter::HasTypeLimitsRange() const {
-    return m_ranges.size() == 1 && m_ranges.front().minimum == m_numericType.minimum &&
-           m_ranges.front().maximum == m_numericType.maximum;
+    const double precision = m_numericType.code == TYPE_FLOAT ? std::numeric_limits<float>::epsilon() : 0;
+    const auto isSame = [&](double bound, double limit) {
+        return std::abs(bound - limit) <= std::abs(limit) * precision;
+    };
+    return m_ranges.size() == 1 && isSame(m_ranges.front().minimum, m_numericType.minimum) &&
+           isSame(m_ranges.front().maximum, m_numericType.maximum);
 }
 
 void CNumericParameter::SetDisplayFormat(const _bstr_t& format) {

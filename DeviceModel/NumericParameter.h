@@ -25,7 +25,7 @@ public:
     void SetMinimum(double value, std::size_t index = 0);
     // True when no range is set; a bound is met within 0.00001.
     bool IsInRange(double storedValue) const;
-    // Whether the only range is exactly what the type can hold.
+    // Whether the only range is what the type can hold. Descriptions give the limits of a float rounded.
     bool HasTypeLimitsRange() const;
 
     // Formats are kept in lower case.

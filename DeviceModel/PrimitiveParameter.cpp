@@ -106,7 +106,9 @@ _bstr_t CPrimitiveParameter::GetUnitText() {
     if (m_unitParameter == nullptr)
         return {};
     if (const auto* choice = dynamic_cast<const CEnumParameter*>(m_unitParameter))
-        return Translate(choice->GetCurrentLabel());
+        return choice->IsValueDefined(choice->GetValueWrapper().GetUInt32())
+                   ? Translate(choice->GetCurrentLabel())
+                   : _bstr_t();
     return m_unitParameter->GetEngineeringValue();
 }
 

@@ -31,6 +31,8 @@ public:
     // offline data set as it was; TakeBack does the same afterwards.
     void Keep();
     void TakeBack();
+    // What the user must know of a transfer that has succeeded. Called while no lock is held.
+    virtual void ExplainSuccess() {}
 
 protected:
     struct Texts {

@@ -322,9 +322,17 @@ _bstr_t CCffExtractor::GetVfdTag(std::uint32_t systemManagementVfd) const {
 }
 
 std::uint16_t CCffExtractor::GetResourceBlock() const {
-    const std::vector<std::uint16_t> indexes = GetBlockIndexes(CffSection::ResourceBlock);
+    return GetFirstBlock({CffSection::ResourceBlock, u"Block_Index"});
+}
+
+std::uint16_t CCffExtractor::GetTransducerBlock() const {
+    return GetFirstBlock({CffSection::TransducerBlock, u"Block_Index"});
+}
+
+std::uint16_t CCffExtractor::GetFirstBlock(CCffField index) const {
+    const std::vector<std::uint16_t> indexes = GetBlockIndexes(index.section);
     if (indexes.empty())
-        ThrowMissing(CLocation("CCffExtractor::GetResourceBlock"), BLOCK_INDEX);
+        ThrowMissing(CLocation("CCffExtractor::GetFirstBlock"), index);
     return indexes.front();
 }
 

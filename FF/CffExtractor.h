@@ -24,6 +24,7 @@ public:
     // These throw when the file lacks what every device has.
     _bstr_t GetVfdTag(std::uint32_t systemManagementVfd) const;  // 1 is for management, 2 holds the blocks
     std::uint16_t GetResourceBlock() const;
+    std::uint16_t GetTransducerBlock() const;  // the first one
     std::uint16_t GetDeviceType() const;
 
     // Where the blocks of a section begin in the object dictionary, in ascending order.
@@ -42,6 +43,7 @@ private:
     };
     using Record = std::vector<std::optional<Value>>;  // as the keys of its section
 
+    std::uint16_t GetFirstBlock(CCffField index) const;
     const Value* FindValue(CCffField field, std::uint32_t number = 0) const;
 
     using Records = std::map<RecordKey, Record>;

@@ -185,6 +185,10 @@ void CTransfers::Report(CTransfer& transfer, TransferResult result) {
         if (result == TRANSFER_FAILED && direction.failure != nullptr)
             m_frame.SignalError(direction.failure);
     });
+    GiveBack(here, [&] {
+        if (result == TRANSFER_SUCCEEDED)
+            direction.getService(m_model)->ExplainSuccess();
+    });
     GiveBack(here, [&] { m_pages.NotifyAll(direction.endEvent, direction.endTexts[result]); });
     if (transfer.GetInvokeId() && result != TRANSFER_CANCELLED)
         (m_frame.*direction.signalEnd)(*transfer.GetInvokeId(), result == TRANSFER_SUCCEEDED);

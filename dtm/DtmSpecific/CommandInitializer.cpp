@@ -17,26 +17,20 @@ constexpr bool IsWritable(std::uint32_t writable, std::size_t element) {
     return (writable >> element & 1) != 0;
 }
 
-void LogMissing(const _bstr_t& blocks) {
-    GetLogger().Log(LOG_LEVEL_ERROR, {}, CLocation("CFFCommandInitializer::Initialize"),
-                    u"Blocks are missing in the capabilities file and cannot be reached", blocks);
-}
-
 }  // namespace
 
 void CFFCommandInitializer::Initialize() {
-    const std::vector<std::uint16_t> transducers =
-        m_capabilities.GetBlockIndexes(CffSection::TransducerBlock);
-    if (!transducers.empty())
-        AddBlock(TRANSDUCER, transducers.front());
-    else
-        LogMissing(u"Transducer block");
+    AddBlock(TRANSDUCER, m_capabilities.GetTransducerBlock());
     AddBlock(RESOURCE, m_capabilities.GetResourceBlock());
 
     // Only their order tells which is which, and that is worth nothing when one is missing.
     const std::vector<std::uint16_t> functions = m_capabilities.GetBlockIndexes(CffSection::FunctionBlock);
-    if (functions.size() < std::size(FUNCTION_BLOCKS))
-        return LogMissing(u"Function blocks");
+    if (functions.size() < std::size(FUNCTION_BLOCKS)) {
+        GetLogger().Log(LOG_LEVEL_ERROR, {}, CLocation("CFFCommandInitializer::Initialize"),
+                        u"Blocks are missing in the capabilities file and cannot be reached",
+                        u"Function blocks");
+        return;
+    }
     for (std::size_t i = 0; i < std::size(FUNCTION_BLOCKS); ++i)
         AddBlock(FUNCTION_BLOCKS[i], functions[i]);
 }

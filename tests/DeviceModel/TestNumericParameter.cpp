@@ -149,6 +149,11 @@ TEST_F(NumericParameter, OnlyTheExactLimitsOfTheTypeCountAsSuch) {
     EXPECT_FALSE(parameter.HasTypeLimitsRange());
     parameter.SetRange({-8388608, 8388606});
     EXPECT_FALSE(parameter.HasTypeLimitsRange());
+    CNumericParameter& real = Create(TYPE_FLOAT);
+    real.AddRange(-3.402823466e+38, 3.402823466e+38);
+    EXPECT_TRUE(real.HasTypeLimitsRange()) << "rounded";
+    real.SetRange({0, 3.402823466e+38});
+    EXPECT_FALSE(real.HasTypeLimitsRange());
 }
 
 TEST_F(NumericParameter, MarkerDoesNotReplaceThePreviousValue) {

@@ -82,7 +82,7 @@ TEST_F(PrimitiveParameter, UnitComesFromTheKeyOrAnotherParameter) {
     EXPECT_EQ(torque.GetUnitText(), u"");
 
     torque.SetUnitParameter(&unit);
-    EXPECT_EQ(torque.GetUnitText(), Translate(UNKNOWN_VALUE_KEY));
+    EXPECT_EQ(torque.GetUnitText(), u"") << "no entry has the value 0";
     memory.StoreRawValue(1, std::vector<std::uint8_t>{0});
     EnterText(unit, u"1", nullptr);
     EXPECT_EQ(torque.GetUnitText(), Translate(u"NEWTON_METRES"));

@@ -128,10 +128,10 @@ TEST_F(CommandsOfTheActuator, EndWithTheFixedParametersOfUnknownLayouts) {
 
 TEST_F(CommandsOfTheActuator, NeverReachBlocksThatAreNotKnown) {
     const CapturedLog log;
-    Create(403, 0, 12);
-    EXPECT_EQ(150, Count(COMMAND_READ) + Count(COMMAND_WRITE));
-    EXPECT_EQ(nullptr, Find(0));
-    EXPECT_EQ(2u, log.Records().size());
+    Create(403, 451, 12);
+    EXPECT_EQ(nullptr, Find(407));
+    EXPECT_EQ(1u, log.Records().size());
+    EXPECT_ERROR(Create(403, 0), ERROR_INFORMATION_NOT_AVAILABLE, u"[VFD # Transducer Block #] Block_Index");
     EXPECT_ERROR(Create(0, 451), ERROR_INFORMATION_NOT_AVAILABLE, u"[VFD # Resource Block] Block_Index");
     EXPECT_ERROR(Create(65500, 451), ERROR_INVALID_INDEX, u"");
 }

@@ -1,5 +1,6 @@
 // Uploads, downloads and documentation, as the frame asks for them.
 #include <algorithm>
+#include <set>
 
 #include "tests/support/DtmWithActuator.h"
 #include "tests/support/FaultyStream.h"
@@ -170,8 +171,11 @@ TEST_F(DeviceTransfersThreads, EndWithTheConnection) {
 }
 
 TEST_F(DeviceTransfersThreads, DocumentOnlyWhatIsKnown) {
-    EXPECT_NE(Document(u"2").ToUtf8().find("<DocumentVariable "), std::string::npos);
-    EXPECT_NE(Document(u"3"), u"");
+    const std::string stored = Document(u"2").ToUtf8(), inDevice = Document(u"3").ToUtf8();
+    EXPECT_NE(stored.find("<DocumentVariable "), std::string::npos);
+    EXPECT_EQ(stored.find("Unknown value"), std::string::npos) << "as the unit of the stroke";
+    EXPECT_NE(inDevice.find("Run time, total"), std::string::npos);
+    EXPECT_EQ(inDevice.find("3402823"), std::string::npos) << "the type's own limits are no range";
     for (const OLECHAR* impossible : {u"10", u"99", u"'"})
         EXPECT_EQ(Document(impossible), u"") << _bstr_t(impossible).ToUtf8();
     Disconnect();
@@ -179,6 +183,18 @@ TEST_F(DeviceTransfersThreads, DocumentOnlyWhatIsKnown) {
     EXPECT_TRUE(Connect());
     EXPECT_EQ(Document(u"3"), u"") << "nobody is there";
     EXPECT_NE(Document(u"2"), u"");
+}
+
+TEST_F(DeviceTransfersThreads, DocumentEachValueUnderANameOfItsOwn) {
+    for (const OLECHAR* function : {u"2", u"3"}) {
+        const XMLDocumentPtr document = CreateDOMDocument();
+        ASSERT_TRUE(document->loadXML(Document(function)));
+        for (const XMLNodePtr page : document->selectNodes(u"//DocumentVariables")) {
+            std::set<_bstr_t> names;
+            for (const XMLNodePtr name : page->selectNodes(u"DocumentVariable/@fdt:name"))
+                EXPECT_TRUE(names.insert(name->text()).second) << name->text();
+        }
+    }
 }
 
 TEST_F(DeviceTransfersThreads, DocumentNoEdits) {

@@ -4,7 +4,7 @@
 
 namespace {
 
-class UnreadableFiles : InstalledCopy, public InstalledDtm {
+class UnreadableFiles : protected InstalledCopy, public InstalledDtm {
 protected:
     UnreadableFiles() : InstalledDtm(installation.DrivePath()) {}
 
@@ -27,4 +27,18 @@ TEST_F(UnreadableFiles, AreReadAgainWhenTheDtmNeedsThem) {
         EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
     }
     EXPECT_TRUE(Ask(*intact, &IDtm::PrepareToRelease).value);
+}
+
+// A transfer that reaches no setting would seem to have succeeded.
+TEST_F(UnreadableFiles, NeedTheBlocksWithTheSettingsOfTheValve) {
+    constexpr const char* file = "CFF/ValveActuator.cff";
+    const std::string capabilities = installation.Read(file);
+    for (const std::string block : {"Resource Block]", "Transducer Block 1]"}) {
+        std::string others = capabilities;
+        others.replace(others.find(block), 1, "Former r");
+        installation.Write(file, others);
+        const ComPtr<IDtm> dtm = CreateInFrame();
+        EXPECT_FALSE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm)).value) << block;
+        EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+    }
 }
