@@ -51,9 +51,9 @@ CAutoFFH1AccessRelease::CAutoFFH1AccessRelease(const CLocation& here, CFFH1Acces
                                                DWORD milliseconds)
     : m_access(access) {
     // The owner may need this thread before it is done.
-    const HANDLE ownership = m_access.m_ownership.Get();
+    const HANDLE events[] = {m_access.m_ownership.Get(), m_access.m_isClosing.Get()};
     DWORD index = 0;
-    if (CoWaitForMultipleHandles(0, milliseconds, {&ownership, 1}, &index) != S_OK)
+    if (CoWaitForMultipleHandles(0, milliseconds, events, &index) != S_OK || index != 0)
         throw CBaseException(here, ERROR_DTM_BUSY, u"Cannot get access to synchronizer!");
 }
 

@@ -47,6 +47,8 @@ public:
     void SetCheckedChannel(std::uint32_t number) { m_checkedChannel = number; }
 
     bool IsConnected() { return m_provider.IsOnline(); }
+    // Who waits for the others fails at once, as long as this holds: the channel is to go.
+    void SetClosing(bool closing) { closing ? SetEvent(m_isClosing.Get()) : ResetEvent(m_isClosing.Get()); }
     void Connect();
     void Disconnect(DWORD milliseconds = TIMEOUT);  // throws when others keep the device for longer
     // Closes the connection to one virtual field device; the next request to it opens another.
@@ -122,6 +124,7 @@ private:
 
     CCommunicationProvider& m_provider;
     const HandleOwner m_ownership{CreateMutexW(false)};
+    const HandleOwner m_isClosing{CreateEventW(true, false)};
     std::atomic<std::uint16_t> m_deviceNodeId = 0;
     std::map<_bstr_t, FmsConnectKind> m_connectKinds;
     std::map<_bstr_t, CFmsConnection> m_connections;  // by tag; only for the owner

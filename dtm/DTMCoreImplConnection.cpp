@@ -14,6 +14,7 @@ bool CDTMCoreImpl::Callback_SetCommunication() {
     const bool isSet = LogFailure(here, GetTag(), false, [&] {
         m_actuator->provider.SetDispatchMessageOnWait(m_settings.dispatchMessageOnWait);
         m_actuator->provider.Initialize();
+        m_actuator->access.SetClosing(false);
         SetDeviceAddress();
         if (COnlineConsistencyService* const consistency = m_actuator->model.GetOnlineConsistencyService())
             consistency->ClearStaleAbort();
@@ -133,6 +134,7 @@ void CDTMCoreImpl::CloseDevice() {
 void CDTMCoreImpl::StopDeviceWork() {
     LogFailure("CDTMCoreImpl::StopDeviceWork", GetTag(), [&] {
         m_actuator->transfers.StopWaiting();
+        m_actuator->access.SetClosing(true);
         if (COnlineConsistencyService* const consistency = m_actuator->model.GetOnlineConsistencyService())
             consistency->RequestAbort();
         if (CUploadService* const upload = m_actuator->model.GetUploadService())

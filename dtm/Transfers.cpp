@@ -137,9 +137,10 @@ void CTransfers::SetWaiting(CTransfer* transfer) {
 
 void CTransfers::Run(CTransfer& transfer) {
     SetWaiting(&transfer);
+    std::shared_ptr<void> waiting(nullptr, [this](void*) { SetWaiting(nullptr); });
     // Until the frame has heard of the end: that is when it saves.
     const CDataSetLock lock(m_dataSet, transfer.GetAbandonment());
-    SetWaiting(nullptr);
+    waiting.reset();
     const auto tellUser = [this](const CBaseException& error) { m_frame.SignalError(error.GetMessage()); };
     Report(transfer, LogFailure("CTransfers::Run", {}, TRANSFER_FAILED, [&] {
                return WithReport("CTransfers::Perform", tellUser,

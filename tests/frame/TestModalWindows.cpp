@@ -84,7 +84,10 @@ TEST_F(ModalWindowsThreads, EndWithAFailureWhenTheyCannotGetTheDevice) {
 
 TEST_F(ModalWindowsThreads, EndAReaderWithItsChannel) {
     const DWORD start = GetTickCount();
-    actuator->SetRequestHook([&] { Disconnect(); });
+    actuator->SetRequestHook([&] {
+        EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+        Disconnect();
+    });
     GetParameters(dtm);
     EXPECT_LT(GetTickCount() - start, 4000u);
     EXPECT_TRUE(Connect());
@@ -140,7 +143,7 @@ TEST_F(ModalWindowsThreads, TheAddressCanChangeWhileTheDeviceIsPrepared) {
     std::atomic<bool> isAsked = false;
     actuator->SetAccessHook([&](std::uint16_t) {
         isAsked = true;
-        Sleep(1500);
+        Sleep(400);
     });
     EXPECT_TRUE(Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, 2,
                     EDIT_PREPARE_ONLINE, _bstr_t())
