@@ -84,7 +84,7 @@ public:
     using CTypedNumericParameter::CTypedNumericParameter;
 
     bool SetFromEngineeringValue(const _bstr_t& text, _bstr_t& error) override;
-    // The marker itself is ignored.
+    // The marker itself is ignored; it stands for none yet.
     void SetPreviousValue(std::uint8_t value) {
         if (value != NO_LIMIT)
             m_previousValue = value;
@@ -92,7 +92,7 @@ public:
     std::uint8_t GetPreviousValue() const { return m_previousValue; }
 
 private:
-    std::atomic<std::uint8_t> m_previousValue = 0;
+    std::atomic<std::uint8_t> m_previousValue = NO_LIMIT;
 };
 
 using CUInt16Parameter = CTypedNumericParameter<TYPE_UINT16>;

@@ -118,7 +118,7 @@ CValueWrapper& GetCheckbox(IVirtualMemory& memory) {
 }
 
 void RestoreTorque(CUInt8Parameter& torque) {
-    if (torque.GetPreviousValue() != 0)
+    if (torque.GetPreviousValue() != NO_LIMIT)
         torque.GetValueWrapper().SetUInt8(torque.GetPreviousValue());
     else
         torque.ApplyDefaultValue();

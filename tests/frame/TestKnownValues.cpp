@@ -243,3 +243,14 @@ TEST_F(KnownValuesThreads, AWaitingWriteDoesNotReachTheNextValve) {
     EXPECT_EQ(TakeWrites(), "");
     EXPECT_FALSE(page.Get(openingTorque).isEdited);
 }
+
+TEST_F(KnownValuesThreads, ATorqueThatWasNeverSetUpIsNoEdit) {
+    actuator->SetObject("", 553, "00");
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Read(TB_BREAKOUT_TORQUE_SETTING));
+    EXPECT_FALSE(page.Get(TB_BREAKOUT_TORQUE_SETTING).isEdited);
+    EXPECT_EQ(page.Enter(openingTorque, u"75"), u"");
+    TakeWrites();
+    EXPECT_TRUE(page.Apply());
+    EXPECT_EQ(TakeWrites(), "write 555 4B;");
+}
