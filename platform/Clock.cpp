@@ -1,7 +1,8 @@
 #include "platform/Clock.h"
 
+#include <time.h>
+
 #include <atomic>
-#include <chrono>
 #include <condition_variable>
 #include <mutex>
 #include <vector>
@@ -28,10 +29,11 @@ ClockState& State() {
     return *state;
 }
 
+// Goes on while the machine sleeps: what was read before is old afterwards.
 std::uint64_t MachineTime() {
-    using namespace std::chrono;
-    const auto now = steady_clock::now().time_since_epoch();
-    return static_cast<std::uint64_t>(duration_cast<milliseconds>(now).count());
+    timespec now{};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return static_cast<std::uint64_t>(now.tv_sec) * 1000 + static_cast<std::uint64_t>(now.tv_nsec) / 1000000;
 }
 
 void WakeUntil(std::uint64_t time) {

@@ -1,4 +1,4 @@
-// The clock behind every time-out. It runs by itself unless a test takes it over.
+// The clock behind every time-out and the age of values. It runs by itself unless a test takes it over.
 #pragma once
 
 #include <cstddef>
