@@ -124,13 +124,19 @@ std::vector<std::uint32_t> CCommunicationService::SelectReads(std::span<const st
     std::vector<std::uint32_t> selected;
     std::set<std::int32_t> commands;
     IVirtualMemory& memory = m_parameters.GetCurrentVirtualMemory();
-    for (std::uint32_t id : ids) {
-        const auto* const parameter = dynamic_cast<const CPrimitiveParameter*>(memory.FindParameter(id));
-        if (parameter != nullptr && parameter->GetSource() != nullptr)
-            id = parameter->GetSource()->GetId();
+    const auto select = [&](std::uint32_t id) {
         if (m_commandSelector.HasReadCommand(id) && MayRead(id) &&
             commands.insert(GetCommandIdentifierForReading(id).command).second)
             selected.push_back(id);
+    };
+    for (const std::uint32_t id : ids) {
+        const CParameterBase* const parameter = memory.FindParameter(id);
+        if (parameter == nullptr || parameter->GetSources().empty()) {
+            select(id);
+            continue;
+        }
+        for (const CPrimitiveParameter* source : parameter->GetSources())
+            select(source->GetId());
     }
     return selected;
 }

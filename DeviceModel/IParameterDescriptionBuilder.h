@@ -16,6 +16,4 @@ public:
     // The same as a document of its own, with the parameter's type.
     virtual _bstr_t GetParameterDescription(IVirtualMemory& dataSet, std::uint32_t id,
                                             std::int32_t& parameterType) = 0;
-    // How long a value of the online data set counts as available.
-    virtual void SetValueAgeLimit(std::uint32_t seconds) = 0;
 };

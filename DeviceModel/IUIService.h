@@ -36,5 +36,4 @@ public:
 
     virtual void SetParameterDescriptionBuilder(std::unique_ptr<IParameterDescriptionBuilder> builder) = 0;
     virtual void SetBrandingManager(CBrandingManager* brandingManager) = 0;
-    virtual void SetValueAgeLimit(std::uint32_t seconds) = 0;
 };

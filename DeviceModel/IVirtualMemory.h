@@ -57,6 +57,8 @@ enum UpdaterPass { UPDATERS_ON_CHANGE, UPDATERS_ON_RECEIVE };
 
 using NotificationFilter = std::function<bool(std::uint32_t id, const _bstr_t& userInterface)>;
 
+inline constexpr std::uint32_t DEFAULT_VALUE_AGE_LIMIT = 10;  // seconds
+
 class IVirtualMemory {
 public:
     virtual ~IVirtualMemory() = default;
@@ -92,6 +94,9 @@ public:
     // present number. Whoever ends a connection, or has reason to expect another device, forgets all values.
     virtual std::uint32_t GetConnection() const = 0;
     virtual void ForgetValues() = 0;
+    // How many seconds a value of the device is good for on pages.
+    virtual std::uint32_t GetValueAgeLimit() const = 0;
+    virtual void SetValueAgeLimit(std::uint32_t seconds) = 0;
 
     // These go through the primitive parameters in ascending order of their identifiers.
     virtual std::vector<std::uint32_t> GetDifferingParameters(IVirtualMemory& other) = 0;

@@ -1,8 +1,8 @@
 #include "DeviceModel/ParameterBase.h"
 
-#include <chrono>
+#include "DeviceModel/PrimitiveParameter.h"
 
-std::int64_t GetCurrentTimeStamp() {
-    using namespace std::chrono;
-    return duration_cast<seconds>(system_clock::now().time_since_epoch()).count();
+void CParameterBase::AddSource(CPrimitiveParameter& source) {
+    m_sources.push_back(&source);
+    source.AddDerived(*this);
 }

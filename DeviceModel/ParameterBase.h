@@ -1,13 +1,10 @@
 // What every parameter has: identity, texts and flags.
 #pragma once
 
-#include <atomic>
+#include <vector>
 
 #include "DeviceModel/IVirtualMemory.h"
 #include "DeviceModel/ParameterInterfaces.h"
-
-// Seconds since 1970, UTC: no clock change can make a value older or younger.
-std::int64_t GetCurrentTimeStamp();
 
 // Fields that still change after the start-up are atomic or are read and written under the memory's lock:
 // values arrive on one thread while another one describes them.
@@ -35,9 +32,10 @@ public:
     bool IsUserPasswordParameter() const { return m_isUserPasswordParameter; }
     void SetIsUserPasswordParameter(bool value) { m_isUserPasswordParameter = value; }
 
-    // When the last value came from the device.
-    std::int64_t GetTimeStamp() const { return m_timeStamp; }
-    void SetTimeStamp(std::int64_t seconds) { m_timeStamp = seconds; }
+    // The values of the device from which the DTM derives this one. Whoever is told of one of them is told of
+    // this one, too.
+    const std::vector<CPrimitiveParameter*>& GetSources() const { return m_sources; }
+    void AddSource(CPrimitiveParameter& source);
 
 protected:
     template <class Field, class Value>
@@ -61,5 +59,5 @@ private:
     bool m_isUserPasswordParameter = false;
     _bstr_t m_label;
     _bstr_t m_help;
-    std::atomic<std::int64_t> m_timeStamp = GetCurrentTimeStamp();
+    std::vector<CPrimitiveParameter*> m_sources;
 };

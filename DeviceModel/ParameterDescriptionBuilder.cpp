@@ -92,13 +92,11 @@ void DescribeString(const CStringParameter& parameter, CXMLDocumentWriter& write
                         CConversions::to_string(charactersEach * parameter.GetDeclaredLength()));
 }
 
-void DescribeImage(const CImageParameter& parameter, CXMLDocumentWriter& writer) {
+void DescribeImage(const CImageParameter& parameter, bool isOnline, CXMLDocumentWriter& writer) {
     writer.SetAttribute(u"tag", CConversions::to_string(parameter.GetId()));
     writer.SetAttribute(u"imagePath", TranslatePath(parameter.GetImagePath()));
-}
-
-bool IsTooOld(const CParameterBase& parameter, std::uint32_t valueAgeLimit) {
-    return GetCurrentTimeStamp() - parameter.GetTimeStamp() > std::int64_t{valueAgeLimit};
+    if (isOnline && !parameter.GetSources().empty())
+        writer.SetAttribute(u"refreshing", u"1");
 }
 
 }  // namespace
@@ -114,26 +112,21 @@ const OLECHAR* GetParameterKindName(std::int32_t kind) {
 CParameterState GetParameterState(IVirtualMemory& dataSet, CParameterBase& parameter,
                                   std::uint32_t valueAgeLimit) {
     CAutoLock lock(&dataSet.GetLock());
-    const bool isOnline = dataSet.IsOnline();
     CParameterState state;
-    state.isAvailable = !isOnline || !parameter.IsDeviceParameter() || !IsTooOld(parameter, valueAgeLimit);
-
     const auto primitive = dynamic_cast<CPrimitiveParameter*>(&parameter);
     if (primitive == nullptr)
         return state;
     const std::int32_t handling = primitive->GetHandling();
-    if (isOnline && !primitive->IsKnown())
-        state.isAvailable = false;
+    // Nobody reads these.
+    const bool hasNoValue = (handling == HANDLING_WRITE && primitive->IsVisible()) ||
+                            (handling == HANDLING_NONE && primitive->GetSources().empty());
+    state.isAvailable = !dataSet.IsOnline() || hasNoValue || primitive->IsKnown(valueAgeLimit);
     if (primitive->IsVisible()) {
-        if (handling == HANDLING_WRITE)
-            state.isAvailable = true;
         const auto number = dynamic_cast<CNumericParameter*>(primitive);
         state.hasSemanticError = number != nullptr ? !number->CheckValue(state.semanticError)
                                                    : !primitive->Validate(state.semanticError);
         state.differs = !primitive->GetValueWrapper().EqualsWorkingCopy();
     }
-    if (handling == HANDLING_NONE)
-        state.isAvailable = true;
     return state;
 }
 
@@ -180,11 +173,11 @@ void CParameterDescriptionBuilder::DescribeParameter(IVirtualMemory& dataSet, CP
     if (primitive != nullptr)
         DescribePrimitive(*primitive, dataSet.IsOnline(), writer);
     else if (const auto image = dynamic_cast<const CImageParameter*>(&parameter))
-        DescribeImage(*image, writer);
+        DescribeImage(*image, dataSet.IsOnline(), writer);
 
     if (!enabled)
         writer.SetAttribute(u"enabled", u"0");
-    const CParameterState state = GetParameterState(dataSet, parameter, m_valueAgeLimit);
+    const CParameterState state = GetParameterState(dataSet, parameter, dataSet.GetValueAgeLimit());
     writer.SetAttribute(u"available", CConversions::to_string(state.isAvailable));
     if (state.hasSemanticError)
         writer.SetAttribute(u"semanticError", state.semanticError);

@@ -1,12 +1,8 @@
 #pragma once
 
-#include <atomic>
-
 #include "DeviceModel/DataTypeTable.h"
 #include "DeviceModel/IParameterDescriptionBuilder.h"
 #include "foundation/XMLUtilities.h"
-
-inline constexpr std::uint32_t DEFAULT_VALUE_AGE_LIMIT = 10;
 
 const OLECHAR* GetParameterKindName(std::int32_t kind);
 
@@ -27,7 +23,6 @@ public:
                                  CXMLDocumentWriter& writer) override;
     _bstr_t GetParameterDescription(IVirtualMemory& dataSet, std::uint32_t id,
                                     std::int32_t& parameterType) override;
-    void SetValueAgeLimit(std::uint32_t seconds) override { m_valueAgeLimit = seconds; }
 
 protected:
     // For the types that this builder knows only by name.
@@ -40,6 +35,4 @@ private:
                            CXMLDocumentWriter& writer);
     void DescribePrimitive(CPrimitiveParameter& parameter, bool isOnline, CXMLDocumentWriter& writer);
     void DescribeType(CPrimitiveParameter& parameter, CXMLDocumentWriter& writer);
-
-    std::atomic<std::uint32_t> m_valueAgeLimit = DEFAULT_VALUE_AGE_LIMIT;
 };

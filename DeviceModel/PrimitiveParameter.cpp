@@ -9,6 +9,7 @@
 #include "foundation/CatchLadder.h"
 #include "foundation/LanguageSupport.h"
 #include "foundation/Logger.h"
+#include "platform/Clock.h"
 
 namespace {
 
@@ -34,6 +35,7 @@ void CPrimitiveParameter::SetRawValue(std::span<const std::uint8_t> bytes) {
         throw std::runtime_error("Invalid index at CBinaryBuffer::Read");
     const auto received = bytes.first(GetRawSize());
 
+    m_receivedAt = ClockNow();
     // An unchanged value is news when nobody knew that it is the device's.
     const std::uint32_t connection = m_memory.GetConnection();
     const bool wasKnown = m_connection.exchange(connection) == connection;
@@ -46,21 +48,22 @@ void CPrimitiveParameter::SetRawValue(std::span<const std::uint8_t> bytes) {
     }
 }
 
-bool CPrimitiveParameter::IsKnown() const {
-    if (m_source != nullptr)
-        return m_source->IsKnown();
-    return !IsDeviceParameter() || m_connection == m_memory.GetConnection();
+bool CPrimitiveParameter::IsKnown(std::uint32_t ageLimit) const {
+    if (!IsDeviceParameter())
+        return std::ranges::all_of(GetSources(), [&](auto* source) { return source->IsKnown(ageLimit); });
+    return m_connection == m_memory.GetConnection() &&
+           ClockNow() <= m_receivedAt + std::uint64_t{ageLimit} * 1000;
 }
 
 void CPrimitiveParameter::Forget() {
     m_connection = 0;
-    OnForgotten();
+    NotifyStored();
 }
 
-void CPrimitiveParameter::OnForgotten() {
-    for (const auto& updater : m_updaters)
-        updater->UpdateOnForget();
+void CPrimitiveParameter::NotifyStored() {
     m_memory.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, GetId());
+    for (const CParameterBase* derived : m_derived)
+        m_memory.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, derived->GetId());
 }
 
 bool CPrimitiveParameter::Validate(_bstr_t& message) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 
 #include "DeviceModel/ParameterBase.h"
 #include "DeviceModel/UpdaterBase.h"
@@ -62,18 +63,20 @@ public:
     const std::vector<CPrimitiveParameter*>& GetRelatedParameters() const { return m_relatedParameters; }
     void AddRelatedParameter(CPrimitiveParameter& parameter) { m_relatedParameters.push_back(&parameter); }
 
+    static constexpr std::uint32_t ANY_AGE = UINT32_MAX;
     // Whether the connected device is known to hold the value: it has sent or accepted it since the data set
-    // last forgot its values. A value that is derived from another is known with that one; others of the DTM
-    // itself always are.
-    bool IsKnown() const;
+    // last forgot its values, and within so many seconds. A value that is derived from others is as known,
+    // and as old, as they are; others of the DTM itself always are known.
+    bool IsKnown(std::uint32_t ageLimit = ANY_AGE) const;
+    // The same, and not too old for pages.
+    bool IsCurrent() const { return IsKnown(m_memory.GetValueAgeLimit()); }
     // Whether the user has entered the whole value, so that it can be written without being known.
     virtual bool IsEntered() const { return !m_wrapper->EqualsWorkingCopy(); }
     // User controls are told.
     void Forget();
-    // The data set has forgotten all values, this one among them.
-    void OnForgotten();
-    void SetSource(const CPrimitiveParameter& source) { m_source = &source; }
-    const CPrimitiveParameter* GetSource() const { return m_source; }
+    // User controls are told that the device has sent the value, or that it is no longer known.
+    void NotifyStored();
+    void AddDerived(const CParameterBase& parameter) { m_derived.push_back(&parameter); }
     std::uint32_t GetUpdateOrder() const { return m_updateOrder; }
     void SetUpdateOrder(std::uint32_t order) { m_updateOrder = order; }
 
@@ -120,7 +123,8 @@ private:
     std::atomic<bool> m_isVisible = true;
     std::atomic<bool> m_isRefreshing = false;
     std::atomic<std::uint32_t> m_connection = 0;  // on which the value was received
-    const CPrimitiveParameter* m_source = nullptr;
+    std::atomic<std::uint64_t> m_receivedAt = 0;
+    std::vector<const CParameterBase*> m_derived;
     bool m_hasOpenBreakoutSetting = false;
     bool m_isMutual = false;
     _bstr_t m_unit;

@@ -188,9 +188,3 @@ void CUIServiceBase::SetParameterDescriptionBuilder(std::unique_ptr<IParameterDe
     CAutoLock lock(&m_lock);
     m_descriptionBuilder = m_viewBuilder != nullptr ? std::move(builder) : nullptr;
 }
-
-void CUIServiceBase::SetValueAgeLimit(std::uint32_t seconds) {
-    CAutoLock lock(&m_lock);
-    if (m_descriptionBuilder != nullptr)
-        m_descriptionBuilder->SetValueAgeLimit(seconds);
-}

@@ -25,7 +25,6 @@ public:
     void SetBrandingManager(CBrandingManager* brandingManager) override {
         m_brandingManager = brandingManager;
     }
-    void SetValueAgeLimit(std::uint32_t seconds) override;
 
 protected:
     // After this, views and descriptions are answered empty.

@@ -17,7 +17,6 @@ public:
 
     virtual void UpdateOnChange() { Update(); }   // after a typed setter or an edit
     virtual void UpdateOnReceive() { Update(); }  // after a value from the device
-    virtual void UpdateOnForget() {}              // the value is no longer known to be the device's
     virtual void Update() {}
     // Before any updater runs for many values that were replaced at once: what updaters keep of former values
     // is out of date.

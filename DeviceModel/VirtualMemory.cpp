@@ -105,8 +105,7 @@ void CVirtualMemory::StoreRawValue(std::uint32_t id, std::span<const std::uint8_
     const std::vector<std::uint8_t> former = parameter.GetRawValue();
     const bool changed = !std::ranges::equal(former, bytes.first(std::min(bytes.size(), former.size())));
     parameter.SetRawValue(bytes);
-    parameter.SetTimeStamp(GetCurrentTimeStamp());
-    NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, id);
+    parameter.NotifyStored();
     if (!changed)
         return;
     // They were read in the former unit.
@@ -134,7 +133,7 @@ void CVirtualMemory::ForgetValues() {
         [](auto& parameter) { return parameter.IsDeviceParameter() && parameter.IsKnown(); });
     ++m_connection;
     for (CPrimitiveParameter* parameter : known)
-        parameter->OnForgotten();
+        parameter->NotifyStored();
 }
 
 namespace {

@@ -50,6 +50,8 @@ public:
 
     std::uint32_t GetConnection() const override { return m_connection; }
     void ForgetValues() override;
+    std::uint32_t GetValueAgeLimit() const override { return m_valueAgeLimit; }
+    void SetValueAgeLimit(std::uint32_t seconds) override { m_valueAgeLimit = seconds; }
 
     std::vector<std::uint32_t> GetDifferingParameters(IVirtualMemory& other) override;
     std::vector<std::uint32_t> GetModifiedParameters() override;
@@ -99,6 +101,7 @@ private:
     std::optional<CBinaryBuffer> m_workingCopy;
     std::atomic<bool> m_isModified = false;
     std::atomic<std::uint32_t> m_connection = 1;
+    std::atomic<std::uint32_t> m_valueAgeLimit = DEFAULT_VALUE_AGE_LIMIT;
     std::map<std::uint32_t, std::unique_ptr<CParameterBase>> m_parameters;
     // Updaters and dependent parameters may still point to a parameter whose identifier was taken over.
     std::vector<std::unique_ptr<CParameterBase>> m_replaced;

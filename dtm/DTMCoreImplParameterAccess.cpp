@@ -109,11 +109,17 @@ void CDTMCoreImpl::SendNavigationLayout(std::int32_t dataSource) {
 
 namespace {
 
-// 0 when the device has nothing to read for it.
-std::uint32_t GetDeviceParameter(const CPrimitiveParameter& parameter) {
+// What the device has to read for it.
+std::vector<std::uint32_t> GetDeviceParameters(const CParameterBase& parameter) {
     if (parameter.IsDeviceParameter())
-        return parameter.GetId();
-    return parameter.GetSource() != nullptr ? parameter.GetSource()->GetId() : 0;
+        return {parameter.GetId()};
+    const auto* const primitive = dynamic_cast<const CPrimitiveParameter*>(&parameter);
+    if (primitive != nullptr && !primitive->IsReadable())
+        return {};
+    std::vector<std::uint32_t> ids;
+    for (const CPrimitiveParameter* source : parameter.GetSources())
+        ids.push_back(source->GetId());
+    return ids;
 }
 
 }  // namespace
@@ -124,15 +130,18 @@ HRESULT CDTMCoreImpl::_RequestParameterRead(std::int32_t dataSource, BSTR reques
     const CLocation here("CDTMCoreImpl::_RequestParameterRead");
     return Answer({.location = here, .failure = E_FAIL}, result, [&](bool& isQueued) {
         IVirtualMemory& online = m_actuator->model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
-        auto* const parameter = dynamic_cast<CPrimitiveParameter*>(online.GetParameter(parameterId));
-        const std::uint32_t id = parameter != nullptr ? GetDeviceParameter(*parameter) : 0;
-        if (id == 0)
+        const CParameterBase* const parameter = online.GetParameter(parameterId);
+        if (parameter == nullptr)
+            return;
+        const std::vector<std::uint32_t> ids = GetDeviceParameters(*parameter);
+        if (ids.empty())
             return;
         if (GetState() != DTMState::Online)
             return online.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, parameterId);
-        isQueued =
-            RequestRead(id, dataSource, _bstr_t::FromBSTR(requestKey),
-                        atFront == VARIANT_TRUE ? QueuePlace::Front : QueuePlace::End) == ReadAnswer::Queued;
+        for (const std::uint32_t id : ids)
+            isQueued |= RequestRead(id, dataSource, _bstr_t::FromBSTR(requestKey),
+                                    atFront == VARIANT_TRUE ? QueuePlace::Front : QueuePlace::End) ==
+                        ReadAnswer::Queued;
     });
 }
 

@@ -79,7 +79,6 @@ void CDTMCoreImpl::InitializeDeviceModel(CActuator& actuator) {
     CFFDeviceModel& model = actuator.model;
     model.Initialize(interfaces, OFFLINE_PAGE, ONLINE_PAGE);
     model.GetUIService()->SetBrandingManager(&m_brandingManager);
-    model.GetUIService()->SetValueAgeLimit(10);
     model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).AddUserInterfaceName(OBSERVE_PAGE);
     CDocumentationService& documentation = *model.GetDocumentationService();
     documentation.RegisterUserInterfaceDocumentation(FUNCTION_OFFLINE, DATA_SET_OFFLINE, u"Offline UI",

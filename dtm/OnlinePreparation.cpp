@@ -34,7 +34,7 @@ bool COnlinePreparation::PrepareOnlineAction() {
         CheckDeviceIdentity();
     if (GetIdentity() != Identity::Confirmed)
         return false;
-    RequireService("COnlinePreparation::PrepareOnlineAction", m_model.GetUIService()).SetValueAgeLimit(300);
+    GetOnlineDataSet().SetValueAgeLimit(300);
     return MakeDataSetConsistent();
 }
 

@@ -84,7 +84,7 @@ void COnlineView::HandleWriteSingleArrayElementRequest(const _bstr_t& text) {
     if (array == nullptr || !array->IsVisible() || !array->IsWritable())
         throw CBaseException(here, ERROR_INVALID_FUNCTION_ARGUMENT, CConversions::to_string(arrayId));
     const _bstr_t element = array->GetElement(index);
-    if (!array->IsKnown() && !array->IsElementEntered(index))
+    if (!array->IsCurrent() && !array->IsElementEntered(index))
         throw CBaseException(here, Translate(u"ONLINE_VALUE_NOT_READ"), array->GetName());
     GetDevice().WriteArrayElement(
         RequireService(here, m_model.GetCommunicationService()).GetCommandIdentifierForWriting(arrayId),

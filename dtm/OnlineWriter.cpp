@@ -10,15 +10,6 @@
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 
-namespace {
-
-// Also what the DTM derives from the device's values.
-bool IsFromDevice(const CPrimitiveParameter& parameter) {
-    return parameter.IsDeviceParameter() || parameter.GetSource() != nullptr;
-}
-
-}  // namespace
-
 bool COnlineWriter::CanBeWritten(const CPrimitiveParameter& parameter) {
     return parameter.IsVisible() && parameter.IsWritable() &&
            RequireService("COnlineWriter::CanBeWritten", m_model.GetCommunicationService())
@@ -26,18 +17,24 @@ bool COnlineWriter::CanBeWritten(const CPrimitiveParameter& parameter) {
                .HasWriteCommand(parameter.GetId());
 }
 
+bool COnlineWriter::CanBeEntered(const CPrimitiveParameter& parameter) {
+    return parameter.IsDeviceParameter() ? CanBeWritten(parameter) : parameter.GetHandling() != HANDLING_READ;
+}
+
 _bstr_t COnlineWriter::Enter(std::uint32_t id, const _bstr_t& text) {
     IUIService& pages = RequireService("COnlineWriter::Enter", m_model.GetUIService());
     IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
     auto* const parameter = dynamic_cast<CPrimitiveParameter*>(online.FindParameter(id));
-    if (parameter != nullptr && IsFromDevice(*parameter) && !CanBeWritten(*parameter))
+    if (parameter != nullptr && !CanBeEntered(*parameter))
         return Translate(u"ONLINE_VALUE_READ_ONLY");
     const _bstr_t refusal = pages.SetEngineeringValue(DATA_SET_ONLINE, id, text);
-    if (!refusal.empty() || parameter == nullptr || parameter->IsKnown())
+    if (!refusal.empty() || parameter == nullptr || parameter->IsCurrent())
         return refusal;
     // A value that equals the one in memory is no edit and will not be written. That is right only when the
-    // device is known to hold it.
-    return parameter->GetValueWrapper().EqualsWorkingCopy() ? Translate(u"ONLINE_VALUE_NOT_READ") : _bstr_t();
+    // device is known to hold it. What the DTM derives from a value is entered as an edit of that one.
+    const CPrimitiveParameter& edited =
+        parameter->GetSources().empty() ? *parameter : *parameter->GetSources().front();
+    return edited.GetValueWrapper().EqualsWorkingCopy() ? Translate(u"ONLINE_VALUE_NOT_READ") : _bstr_t();
 }
 
 void COnlineWriter::WriteParameter(std::uint32_t id) {
@@ -93,7 +90,7 @@ void COnlineWriter::Write(CPrimitiveParameter& parameter, bool readRelated) {
     }
     if (!CanBeWritten(parameter))
         throw CBaseException(here, Translate(u"ONLINE_VALUE_READ_ONLY"), parameter.GetName());
-    if (!parameter.IsKnown() && !parameter.IsEntered())
+    if (!parameter.IsCurrent() && !parameter.IsEntered())
         throw CBaseException(here, Translate(u"ONLINE_VALUE_NOT_READ"), parameter.GetName());
     const std::vector<std::uint8_t> formerBytes = value.CopyWorkingCopyToValues();
     WithReport(

@@ -18,14 +18,15 @@ public:
 
     // The others are for the worker, with the expected device connected.
 
-    // Writes what is entered, or once more the value that the device is known to hold. Throws when there is
-    // neither or when it is not valid, and when the device refuses it or does not answer.
+    // Writes what is entered, or once more the value that the device is still known to hold. Throws when
+    // there is neither or when it is not valid, and when the device refuses it or does not answer.
     void WriteParameter(std::uint32_t id);
     // All edits, one after the other; open pages see the progress. False when one failed.
     bool WriteModifiedParameters();
 
 private:
     bool CanBeWritten(const CPrimitiveParameter& parameter);
+    bool CanBeEntered(const CPrimitiveParameter& parameter);
     void Write(CPrimitiveParameter& parameter, bool readRelated);
 
     IDeviceModel& m_model;

@@ -111,7 +111,8 @@ PageField CPage::Get(std::uint32_t parameterId) const {
     return {.label = GetAttribute(control, u"label"),
             .text = GetText(control),
             .isEdited = GetAttribute(control, u"modified") == u"1",
-            .isKnown = GetAttribute(control, u"available") != u"0"};
+            .isKnown = GetAttribute(control, u"available") != u"0",
+            .isRefreshing = GetAttribute(control, u"refreshing") == u"1"};
 }
 
 _bstr_t CPage::Enter(std::uint32_t parameterId, const _bstr_t& value) const {

@@ -15,6 +15,7 @@ struct PageField {
     _bstr_t text;  // with the unit
     bool isEdited = false;
     bool isKnown = true;
+    bool isRefreshing = false;  // pages keep reading it
 };
 
 class CPage {

@@ -25,9 +25,6 @@ constexpr std::uint32_t statusPage[] = {TB_PRIMARY_VALUE_POSITION_VALUE,
                                         CUSTOM_VALVE_CLOSED,
                                         TB_LOCKED_MOTOR_OPEN,
                                         NE107_IMAGE};
-// The picture follows from these.
-constexpr std::uint32_t activeConditions[] = {RB_FD_FAIL_ACTIVE, RB_FD_OFFSPEC_ACTIVE, RB_FD_MAINT_ACTIVE,
-                                              RB_FD_CHECK_ACTIVE};
 
 // Where the actuator keeps what the session changes.
 constexpr std::uint16_t openingTorqueObject = 555;
@@ -101,7 +98,7 @@ void CSession::EditTorque(CDeviceInstance& device) {
 }
 
 void CSession::ReadAndShow(CPage& page) {
-    if (!page.Read(activeConditions) || !page.Read(statusPage))
+    if (!page.Read(statusPage))
         throw _com_error(E_FAIL, u"The online page does not reach the device");
     Show(page, statusPage);
 }

@@ -111,7 +111,7 @@ void CActuatorDescription::AddParameters(IVirtualMemory& dataSet, ICommonService
         .CreateImageParameter(NE107_IMAGE, u"PARAMETER_NE107_IMAGE", UNKNOWN_STATUS_PICTURE)
         ->SetIsDeviceParameter(false);
     CreateParameters(GetCustomParameters(), dataSet, services, &operations);
-    LinkDiscreteStates(dataSet);
+    LinkDerivedValues(dataSet);
 }
 
 void CActuatorDescription::AddViews(CFFViewService& views) {

@@ -7,7 +7,6 @@
 #include "DeviceModel/NumericParameter.h"
 #include "dtm/DtmSpecific/ParameterIds.h"
 #include "dtm/DtmSpecific/ParameterTable.h"
-#include "fdt/UIEvents.h"
 #include "foundation/CatchLadder.h"
 
 // ---- Discrete inputs --------------------------------------------------------------------------------------
@@ -56,18 +55,6 @@ void CDiscreteInputUpdater::Update() {
     });
 }
 
-void CDiscreteInputUpdater::UpdateOnForget() {
-    for (const DiscreteState& state : discreteStates) {
-        if (state.sourceId == m_sourceId)
-            m_memory.NotifyParameterChanged(UI_EVENT_PARAMETER_STORED, state.targetId);
-    }
-}
-
-void LinkDiscreteStates(IVirtualMemory& memory) {
-    for (const DiscreteState& state : discreteStates)
-        memory.GetPrimitiveParameter(state.targetId).SetSource(memory.GetPrimitiveParameter(state.sourceId));
-}
-
 // ---- Device status ----------------------------------------------------------------------------------------
 
 namespace {
@@ -86,15 +73,15 @@ constexpr StatusCategory statusCategories[] = {
 };
 
 const OLECHAR* GetStatusPicture(IVirtualMemory& memory) {
-    bool areAllKnown = true;
+    bool areAllCurrent = true;
     for (const StatusCategory& category : statusCategories) {
         const auto conditions = dynamic_cast<CPrimitiveParameter*>(memory.GetParameter(category.parameterId));
-        const bool isKnown = conditions != nullptr && conditions->IsKnown();
-        if (isKnown && conditions->GetValueWrapper().GetUInt32() != 0)
+        const bool isCurrent = conditions != nullptr && conditions->IsCurrent();
+        if (isCurrent && conditions->GetValueWrapper().GetUInt32() != 0)
             return category.pictureKey;
-        areAllKnown &= isKnown;
+        areAllCurrent &= isCurrent;
     }
-    return areAllKnown ? u"NO_ALERTS_IMAGE_PATH" : UNKNOWN_STATUS_PICTURE;
+    return areAllCurrent ? u"NO_ALERTS_IMAGE_PATH" : UNKNOWN_STATUS_PICTURE;
 }
 
 }  // namespace
@@ -102,7 +89,7 @@ const OLECHAR* GetStatusPicture(IVirtualMemory& memory) {
 void CUpdater_NE_107::Update() {
     CAutoLock lock(&m_memory.GetLock());
     if (const auto picture = dynamic_cast<CImageParameter*>(m_memory.FindParameter(NE107_IMAGE)))
-        picture->SetImagePath(GetStatusPicture(m_memory));
+        picture->SetImagePath(picture->GetImagePath());
 }
 
 // ---- Breakout torque --------------------------------------------------------------------------------------
@@ -168,4 +155,20 @@ void CUpdater_Open_Breakout_Setting::Update() {
     if (checkbox.GetUInt32() != 0)
         torque.SetPreviousValue(value);
     checkbox.SetUInt8(value == NO_LIMIT);
+}
+
+// ---- Sources ----------------------------------------------------------------------------------------------
+
+void LinkDerivedValues(IVirtualMemory& memory) {
+    const auto link = [&](std::uint32_t id, std::uint32_t sourceId) {
+        RequireParameter(memory, id).AddSource(memory.GetPrimitiveParameter(sourceId));
+    };
+    for (const DiscreteState& state : discreteStates)
+        link(state.targetId, state.sourceId);
+    for (const StatusCategory& category : statusCategories)
+        link(NE107_IMAGE, category.parameterId);
+    link(NO_LIMIT_CHECKBOX, TB_BREAKOUT_TORQUE_SETTING);
+    dynamic_cast<CImageParameter&>(RequireParameter(memory, NE107_IMAGE)).SetChoice([&memory] {
+        return _bstr_t(GetStatusPicture(memory));
+    });
 }

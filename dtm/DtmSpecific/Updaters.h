@@ -14,21 +14,19 @@ public:
         : CUpdaterBase(memory, operations), m_sourceId(sourceId) {}
     // The states count as stored at once: nothing writes them to a device.
     void Update() override;
-    void UpdateOnForget() override;
 
 private:
     const std::uint32_t m_sourceId;
 };
 
-// Names the discrete input of each state, once all parameters exist.
-void LinkDiscreteStates(IVirtualMemory& memory);
+// Names the sources of all that is derived from the device's values, once all parameters exist.
+void LinkDerivedValues(IVirtualMemory& memory);
 
-// Keeps the picture of the device status on the most severe category that is active.
+// Tells pages when another picture shows the device status.
 class CUpdater_NE_107 : public CUpdaterBase {
 public:
     CUpdater_NE_107(std::uint32_t, IVirtualMemory& memory, IOperations* operations)
         : CUpdaterBase(memory, operations) {}
-    void UpdateOnForget() override { Update(); }
     void Update() override;
 };
 

@@ -10,6 +10,7 @@
 #include "foundation/LanguageSupport.h"
 #include "foundation/Paths.h"
 #include "foundation/XMLLoader.h"
+#include "platform/Clock.h"
 #include "tests/support/TestDeviceModel.h"
 
 namespace {
@@ -155,7 +156,8 @@ TEST_F(MenuBuilderTest, WritesTheNavigationWithTheStateOfEachMenu) {
               u"</NavigationArea></UILayoutDescription>");
 
     model.Online(POSITION).GetValueWrapper().SetUInt8(101);
-    model.Online(RUNNING_TIME).SetTimeStamp(GetCurrentTimeStamp() - 11);
+    SteppedClock().Step(11'000);
+    model.device.ReadParameter(POSITION);
     const _bstr_t states = builder.BuildNavigationLayout(DATA_SET_ONLINE, controlId);
     EXPECT_NE(states.str().find(u"viewID=\"8\" state=\"7\" semanticError=\"The value"), _bstr_t::npos)
         << states;

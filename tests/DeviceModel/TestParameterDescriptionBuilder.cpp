@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "foundation/LanguageSupport.h"
+#include "platform/Clock.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/TestDeviceModel.h"
 
@@ -101,10 +102,7 @@ TEST_F(ParameterDescriptionBuilder, ShowsOldOnlineValuesAsNotAvailable) {
         m_model.online.StoreRawValue(id, std::vector<std::uint8_t>{1});
     EXPECT_EQ(GetAttribute(POSITION, u"available"), "1");
     EXPECT_EQ(GetAttribute(HIDDEN_VALUE, u"available"), "1");
-    for (const std::uint32_t id : {POSITION, RESET_COMMAND, HIDDEN_VALUE, LOCAL_NOTE}) {
-        m_model.Online(id).SetTimeStamp(GetCurrentTimeStamp() - 100);
-        m_model.Offline(id).SetTimeStamp(GetCurrentTimeStamp() - 100);
-    }
+    SteppedClock().Step(100'000);
     EXPECT_EQ(GetAttribute(POSITION, u"available"), "0");
     EXPECT_EQ(GetAttribute(RESET_COMMAND, u"available"), "1");
     EXPECT_EQ(GetAttribute(LOCAL_NOTE, u"available"), "1");
@@ -114,7 +112,7 @@ TEST_F(ParameterDescriptionBuilder, ShowsOldOnlineValuesAsNotAvailable) {
     m_model.Online(HIDDEN_VALUE).SetHandling(HANDLING_NONE);
     EXPECT_EQ(GetAttribute(HIDDEN_VALUE, u"available"), "1");
 
-    m_builder.SetValueAgeLimit(300);
+    m_model.online.SetValueAgeLimit(300);
     EXPECT_EQ(GetAttribute(POSITION, u"available"), "1");
     m_model.Online(POSITION).Forget();
     EXPECT_EQ(GetAttribute(POSITION, u"available"), "0");

@@ -185,7 +185,6 @@ TEST_F(UIServiceBase, AnswersEmptyWithoutBuilders) {
         EXPECT_EQ(m_service.GetParameterDescription(DATA_SET_ONLINE, POSITION, type), u"<ControlData />");
         EXPECT_EQ(m_service.GetParameterDescription(DATA_SET_ONLINE, POSITION), u"<ControlData />");
         EXPECT_EQ(type, PARAMETER_UNSPECIFIED);
-        m_service.SetValueAgeLimit(300);
     };
     m_service.SetParameterDescriptionBuilder(nullptr);
     expectEmpty();
@@ -201,7 +200,6 @@ TEST_F(UIServiceBaseThreads, ShowWholeValuesWhileTheDeviceSendsOthers) {
         for (int i = 0; i < 300; ++i) {
             const std::vector<std::uint8_t> name(10, i % 2 == 0 ? 'A' : 'B');
             m_model.online.StoreRawValue(DESCRIPTION, name);
-            m_service.SetValueAgeLimit(300);
         }
     });
     for (int i = 0; i < 100; ++i) {

@@ -2,6 +2,7 @@
 // connection.
 #include "dtm/DtmSpecific/ParameterIds.h"
 #include "frame/Page.h"
+#include "platform/Clock.h"
 #include "tests/support/DtmWithActuator.h"
 #include "tests/support/FaultyStream.h"
 #include "tests/support/StoredBytes.h"
@@ -20,6 +21,8 @@ protected:
 
     bool IsKnown(std::uint32_t id = openingTorque) const { return page.Get(id).isKnown; }
     bool Read(std::uint32_t id = openingTorque) { return page.Read({&id, 1}); }
+    // Older than any value that pages show.
+    static void LetValuesAge() { SteppedClock().Step(301'000); }
     _bstr_t Show() const {
         const PageField field = page.Get(openingTorque);
         return field.isKnown ? field.text : _bstr_t(u"-");
@@ -242,6 +245,74 @@ TEST_F(KnownValuesThreads, AWaitingWriteDoesNotReachTheNextValve) {
     EXPECT_TRUE(Read());
     EXPECT_EQ(TakeWrites(), "");
     EXPECT_FALSE(page.Get(openingTorque).isEdited);
+}
+
+TEST_F(KnownValuesThreads, TheStatusPictureIsThatOfTheValve) {
+    constexpr std::uint16_t maintenance = 451, functionCheck = 452;
+    // The page may still hear of a refusal before.
+    const auto shows = [&](const _bstr_t& picture) {
+        return Await([&] { return Read(NE107_IMAGE), page.Get(NE107_IMAGE).text == picture; });
+    };
+    EXPECT_TRUE(page.Get(NE107_IMAGE).isRefreshing);
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(shows(u"NE107NoAlerts.png"));
+    actuator->SetObject("", maintenance, "00004000");
+    EXPECT_TRUE(shows(u"NE107Maintenance.png"));
+    actuator->SetAnswer(functionCheck, ActuatorAnswer::Refused);
+    EXPECT_TRUE(Await([&] { return Read(NE107_IMAGE), !IsKnown(RB_FD_CHECK_ACTIVE); }));
+    EXPECT_TRUE(shows(u"NE107Maintenance.png")) << "known, whatever else there may be";
+    actuator->SetObject("", maintenance, "00000000");
+    EXPECT_TRUE(shows(u"NE107Unknown.png"));
+    actuator->SetAnswer(functionCheck, ActuatorAnswer::Normal);
+    EXPECT_TRUE(shows(u"NE107NoAlerts.png"));
+    LetValuesAge();
+    EXPECT_EQ(page.Get(NE107_IMAGE).text, u"NE107Unknown.png");
+    Document();
+    EXPECT_EQ(page.Get(NE107_IMAGE).text, u"NE107NoAlerts.png");
+}
+
+TEST_F(KnownValuesThreads, DerivedValuesAreAsKnownAsTheirSource) {
+    const std::pair<std::uint32_t, std::uint32_t> cases[] = {
+        {CUSTOM_VALVE_CLOSED, TB_PRIMARY_VALUE_DI1_VALUE}, {NO_LIMIT_CHECKBOX, TB_BREAKOUT_TORQUE_SETTING}};
+    for (const auto& [id, source] : cases) {
+        SCOPED_TRACE(id);
+        EXPECT_FALSE(IsKnown(id));
+        EXPECT_TRUE(Connect());
+        EXPECT_TRUE(Read(source));
+        EXPECT_TRUE(IsKnown(id));
+        LetValuesAge();
+        EXPECT_FALSE(IsKnown(id));
+        EXPECT_TRUE(Read(source));
+        EXPECT_TRUE(IsKnown(id));
+        Disconnect();
+    }
+}
+
+// Somebody has changed the valve since the page read it.
+TEST_F(KnownValuesThreads, EnteringAnOldValueAgainIsNoSuccess) {
+    constexpr std::uint16_t breakoutTorqueObject = 553;
+    const struct {
+        std::uint32_t id, written;
+        const OLECHAR* value;
+        std::uint16_t object;
+        const char *former, *present;
+    } cases[] = {{openingTorque, openingTorque, u"60", openingTorqueObject, "3C", "28"},
+                 {NO_LIMIT_CHECKBOX, TB_BREAKOUT_TORQUE_SETTING, u"1", breakoutTorqueObject, "65", "28"}};
+    EXPECT_TRUE(Connect());
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.id);
+        actuator->SetObject("", each.object, each.former);
+        EXPECT_TRUE(Read(each.written));
+        EXPECT_EQ(page.Enter(each.id, each.value), u"");
+        actuator->SetObject("", each.object, each.present);
+        LetValuesAge();
+        EXPECT_EQ(page.Enter(each.id, each.value), notRead);
+        EXPECT_EQ(Write(each.written), "");
+        EXPECT_TRUE(Read(each.written));
+        EXPECT_EQ(page.Enter(each.id, each.value), u"");
+        EXPECT_TRUE(page.Apply());
+        EXPECT_EQ(actuator->GetObject("", each.object), each.former);
+    }
 }
 
 TEST_F(KnownValuesThreads, ATorqueThatWasNeverSetUpIsNoEdit) {
