@@ -2,9 +2,11 @@
 // of a running transfer.
 #pragma once
 
-#include <set>
+#include <algorithm>
+#include <vector>
 
 #include "fdt/PersistenceManager.h"
+#include "foundation/StringUtilities.h"
 
 // On the frame's thread.
 class CPageLocks {
@@ -23,21 +25,26 @@ public:
         m_dataSet.UnlockDataSet();
     }
 
-    // For controls that want the lock as long as they are open: they close in the same way when they were
-    // refused.
+    // For controls that want the lock as long as they are open.
     bool Open(const _bstr_t& controlId) {
-        if (Take())
-            return true;
-        m_refused.insert(controlId);
-        return false;
+        if (!Take())
+            return false;
+        m_holders.push_back(controlId);
+        return true;
     }
+    // Those that were refused close in the same way. They may have got a level later.
     void Close(const _bstr_t& controlId) {
-        if (m_refused.erase(controlId) == 0)
-            GiveBack();
+        const auto holder = std::ranges::find_if(
+            m_holders, [&](const _bstr_t& id) { return CStringUtilities::IsEqual(id, controlId, true); });
+        if (holder != m_holders.end())
+            m_holders.erase(holder);
+        else if (m_levels <= m_holders.size())
+            return;
+        GiveBack();
     }
 
 private:
     CPersistenceManager& m_dataSet;
     std::uint32_t m_levels = 0;
-    std::set<_bstr_t> m_refused;
+    std::vector<_bstr_t> m_holders;  // got the lock when they opened
 };

@@ -260,8 +260,22 @@ TEST_F(DataSet, PagesGiveBackOnlyWhatTheyGot) {
     }
     EXPECT_FALSE(dtm.GetPersistenceManager().HoldsLock());
     EXPECT_TRUE(open(u"second"));
-    close(u"second");
+    close(u"SECOND");
     EXPECT_FALSE(dtm.GetPersistenceManager().HoldsLock());
+
+    // A page that was refused may get the lock later, or open once more.
+    for (const bool opensAgain : {false, true}) {
+        frame.Refuse("IFdtContainer::LockDataSet");
+        EXPECT_FALSE(open(u"refused"));
+        frame.On("IFdtContainer::LockDataSet", [](FrameCall&) {});
+        EXPECT_TRUE(open(u"second"));
+        close(u"REFUSED");
+        EXPECT_TRUE(dtm.GetPersistenceManager().HoldsLock()) << "the second page is still open";
+        EXPECT_TRUE(opensAgain ? open(u"refused") : Lock());
+        close(u"refused");
+        close(u"second");
+        EXPECT_FALSE(dtm.GetPersistenceManager().HoldsLock());
+    }
 }
 
 // The frame gets its lock back once it has what changed.
