@@ -1,5 +1,7 @@
 #include "FF/BusInfoBuilder.h"
 
+#include <algorithm>
+
 #include "FF/BusInfoWriter.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/Conversions.h"
@@ -29,10 +31,51 @@ _bstr_t ReadTemplate() {
         ->xml();
 }
 
+_bstr_t GetPdTag(const XMLNodePtr& information) {
+    return CXMLUtilities::GetAttributeValue(information, PD_TAG, u"fdt:tag");
+}
+
 // Empty until somebody has set it.
 _bstr_t GetAddress(const XMLDocumentPtr& document) {
     const _bstr_t address = CXMLUtilities::GetAttributeValue(document, THIS_NODE, u"thisNode");
     return address == u"0" ? _bstr_t() : address;
+}
+
+// What a device changes by itself all the time, and its tag, of which not every change counts.
+constexpr const OLECHAR* PASSING_ELEMENTS[] = {u"CurrentTime",
+                                               u"TimeLastReceived",
+                                               u"LiveListStatusArray",
+                                               u"LastValues",
+                                               u"ListOfVcrDynamicEntries",
+                                               u"ListOfVcrStatisticsEntries",
+                                               u"DlmeBasicStatistics",
+                                               u"DlmeLinkMasterStatistics",
+                                               u"ListOfMmeWireStatistics",
+                                               u"PdTag"};
+
+std::vector<XMLNodePtr> GetLastingElements(const XMLNodePtr& parent) {
+    std::vector<XMLNodePtr> elements;
+    for (const XMLNodePtr child : parent->childNodes()) {
+        const bool isPassing = std::ranges::count(PASSING_ELEMENTS, child->baseName()) != 0;
+        if (child->nodeType() == NODE_ELEMENT && !isPassing)
+            elements.push_back(child);
+    }
+    return elements;
+}
+
+std::map<_bstr_t, _bstr_t> GetAttributes(const XMLNodePtr& element) {
+    std::map<_bstr_t, _bstr_t> attributes;
+    for (const XMLNodePtr& attribute : element->attributes()) {
+        if (!attribute->nodeName().str().starts_with(u"xmlns"))
+            attributes.emplace(attribute->baseName(), attribute->text());
+    }
+    return attributes;
+}
+
+// However it is written. The order of elements counts: entries of a list may exchange their values.
+bool SayTheSame(const XMLNodePtr& one, const XMLNodePtr& other) {
+    return one->baseName() == other->baseName() && GetAttributes(one) == GetAttributes(other) &&
+           std::ranges::equal(GetLastingElements(one), GetLastingElements(other), SayTheSame);
 }
 
 }  // namespace
@@ -61,10 +104,8 @@ void CFFBusInfoBuilder::Parse(const _bstr_t& text) {
         // That of another bus would leave the device without its place.
         if (!information || !information->selectSingleNode(u"ListOfH1NmaVfds/H1NmaVfd"))
             return;
-        const _bstr_t content = information->xml();
         const std::scoped_lock guard(m_lock);
-        m_text = content;
-        ++m_revision;
+        Replace(information);
         SetModified();
     });
 }
@@ -99,8 +140,15 @@ void CFFBusInfoBuilder::SetValues(std::initializer_list<Place> places, const _bs
         if (const XMLNodePtr element = document->selectSingleNode(place.element))
             element->asElement()->setAttribute(place.attribute, value);
     }
-    m_text = document->documentElement()->xml();
+    Replace(document->documentElement());
+}
+
+void CFFBusInfoBuilder::Replace(const XMLNodePtr& information) {
+    m_text = information->xml();
     ++m_revision;
+    const _bstr_t tag = GetPdTag(information);
+    if (tag != UNKNOWN_PD_TAG)
+        m_knownPdTag = tag;
 }
 
 std::uint8_t CFFBusInfoBuilder::GetThisNode() const {
@@ -150,7 +198,7 @@ bool CFFBusInfoBuilder::Build(const CBusInfoSources& sources) {
                 if (!address.empty())
                     CXMLUtilities::SetNodeValue(document, THIS_NODE + _bstr_t(u"/@thisNode"), address);
             }
-            return TakeOver(document->documentElement()->xml(), revision, device != nullptr);
+            return TakeOver(document, revision, device != nullptr);
         });
     };
     const bool isDone = build(sources.device);
@@ -160,14 +208,28 @@ bool CFFBusInfoBuilder::Build(const CBusInfoSources& sources) {
     return isDone;
 }
 
-bool CFFBusInfoBuilder::TakeOver(const _bstr_t& text, std::uint32_t revision, bool isFromDevice) {
+bool CFFBusInfoBuilder::TakeOver(const XMLDocumentPtr& document, std::uint32_t revision, bool isFromDevice) {
     const std::scoped_lock guard(m_lock);
     if (m_revision != revision)
         return false;
     // The capabilities can be had again without the device.
-    if (isFromDevice && text != m_text)
+    if (isFromDevice && IsNews(document->documentElement(), true))
         SetModified();
-    m_text = text;
-    ++m_revision;
+    Replace(document->documentElement());
     return true;
+}
+
+bool CFFBusInfoBuilder::IsNews(const _bstr_t& text) const {
+    const XMLDocumentPtr document = Load(text);
+    const std::scoped_lock guard(m_lock);
+    return IsNews(document->documentElement(), false);
+}
+
+bool CFFBusInfoBuilder::IsNews(const XMLNodePtr& information, bool isFromDevice) const {
+    const XMLDocumentPtr former = Load(Content());
+    const _bstr_t tag = GetPdTag(information);
+    // Where the tag was stored as unknown, the device can be asked again.
+    const bool isSameTag = tag == UNKNOWN_PD_TAG || tag == m_knownPdTag.value_or(GetPdTag(former)) ||
+                           (isFromDevice && !m_knownPdTag);
+    return !isSameTag || !SayTheSame(information, former->documentElement());
 }

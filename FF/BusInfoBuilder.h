@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <mutex>
+#include <optional>
 
 #include "fdt/BusInformation.h"
 
@@ -17,6 +18,9 @@ struct CBusInfoSources {
     IDTMNotification& notification;
     IUINotification& userInterfaces;
 };
+
+// Stands in for the device's tag while there is no connection.
+inline constexpr const OLECHAR* UNKNOWN_PD_TAG = u"Unknown PD Tag";
 
 // Safe on every thread.
 class CFFBusInfoBuilder : public CBusInformation {
@@ -40,8 +44,11 @@ public:
 
     // Brings the document up to date; true when all that was asked for came in. When the device does not
     // answer, only what the capabilities file says is taken over. Values of the device that are in the
-    // document stay until the device has been read again. Others than before count as modified.
+    // document stay until the device has been read again. News count as modified.
     bool Build(const CBusInfoSources& sources);
+    // Whether the text, which somebody has written, says anything that must be stored. What passes by itself,
+    // such as the time and statistics, does not; it is stored together with other changes.
+    bool IsNews(const _bstr_t& text) const;
 
 private:
     CFFBusInfoBuilder(const _bstr_t& text);
@@ -53,12 +60,15 @@ private:
     };
     // Elements that the document lacks are left out.
     void SetValues(std::initializer_list<Place> places, const _bstr_t& value);
-    // With the lock held. Reads the template when that was not possible before.
+    bool TakeOver(const XMLDocumentPtr& document, std::uint32_t revision, bool isFromDevice);
+    // These three with the lock held. The first one reads the template when that was not possible before.
     const _bstr_t& Content() const;
-    bool TakeOver(const _bstr_t& text, std::uint32_t revision, bool isFromDevice);
+    bool IsNews(const XMLNodePtr& information, bool isFromDevice) const;
+    void Replace(const XMLNodePtr& information);
 
     mutable std::mutex m_lock;
     mutable _bstr_t m_text;                             // of the element BusInformation
     mutable std::shared_ptr<const _bstr_t> m_template;  // kept for the next device
+    std::optional<_bstr_t> m_knownPdTag;                // the last one
     std::uint32_t m_revision = 0;                       // a build does not overwrite what changed meanwhile
 };

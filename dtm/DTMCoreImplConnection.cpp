@@ -178,7 +178,7 @@ void CDTMCoreImpl::OnStateChanged(DTMState previous, DTMState current, const _bs
             return;
         }
         if (previous == DTMState::CommunicationSet && current == DTMState::Configured)
-            m_actuator->busInformation.SetPdTag(u"Unknown PD Tag");
+            m_actuator->busInformation.SetPdTag(UNKNOWN_PD_TAG);
         SignalFunctionChanged();
     });
 }

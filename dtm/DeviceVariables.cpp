@@ -5,7 +5,6 @@
 #include "dtm/OnlinePreparation.h"
 #include "fdt/DTMParameterDocumentImpl.h"
 #include "foundation/Conversions.h"
-#include "foundation/XMLComparer.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 
@@ -65,13 +64,6 @@ std::uint32_t FindNewAddress(const CFFBusInfoBuilder& busInformation, const XMLD
     return variable ? CConversions::to_uint(CXMLUtilities::GetNodeValue(variable, ADDRESS.value)) : previous;
 }
 
-// However the frame has written it.
-bool SayTheSame(CBusInformation& first, CBusInformation& second) {
-    const XMLNodePtr one = first.GetClonedNode();
-    const XMLNodePtr other = second.GetClonedNode();
-    return one && other ? CXMLComparer().Compare(one, other) : one == other;
-}
-
 }  // namespace
 
 void CDeviceVariables::UpdateExportedVariables(CDTMParameterDocumentImpl& document) const {
@@ -108,7 +100,7 @@ std::function<void()> CDeviceVariables::ApplyParameterDocument(const CDTMParamet
     const _bstr_t formerTag = m_tag.WriteToXML();
     const XMLNodePtr tagNode = document.GetDocument()->selectSingleNode(u"//FDT/DtmDevice/@fdt:tag");
     const _bstr_t tag = tagNode ? tagNode->text() : formerTag;
-    if (tag == formerTag && SayTheSame(*offered, m_busInformation))
+    if (tag == formerTag && !m_busInformation.IsNews(offered->GetXML()))
         return {};
 
     const _bstr_t formerInformation = m_busInformation.GetXML();

@@ -165,7 +165,8 @@ HRESULT CDTMBase::_ReleaseCommunication(VARIANT_BOOL* result) {
         result, [&](bool& accepted) {
             if (!Callback_ReleaseCommunication())
                 return;
-            StoreChanges();  // what the device has told in passing
+            if (GetPersistenceManager().IsModified())
+                StoreChanges();  // what the device has told in passing
             ForgetCommunication();
             accepted = true;
         });

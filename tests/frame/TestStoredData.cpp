@@ -242,6 +242,23 @@ TEST_F(StoredDataThreads, HoldAllThatTheFrameSetsAndNothingElse) {
     EXPECT_NE(getParameters(opened).find("thisLink=\"7\""), std::string::npos);
     EXPECT_TRUE(Ask(*opened, &IDtm::PrepareToRelease).value);
 
+    // Two entries that exchange their values.
+    EXPECT_TRUE(Connect());
+    std::string swapped = getParameters(dtm);
+    const std::string offset = "startTimeOffset=\"";
+    const std::size_t first = swapped.find(offset + "4000\"");
+    const std::size_t second = swapped.find(offset + "8000\"");
+    ASSERT_TRUE(first != swapped.npos && second != swapped.npos);
+    swapped[first + offset.size()] = '8';
+    swapped[second + offset.size()] = '4';
+    EXPECT_TRUE(set(swapped));
+    EXPECT_LT(getParameters(dtm).find(offset + "8000"), getParameters(dtm).find(offset + "4000"));
+    frame.TakeCalls();
+    EXPECT_TRUE(set(replace(swapped, "timeValue=\"", "timeValue=\"0")));
+    EXPECT_EQ(S_FALSE, dtm.Query<IPersistStreamInit>()->IsDirty());
+
+    Disconnect();
+
     // The same namespaces under other names.
     std::string foreign = replace(getParameters(dtm), "fdt:", "ns0:");
     foreign = replace(foreign, "xmlns:fdt=", "xmlns:ns0=");
@@ -250,6 +267,57 @@ TEST_F(StoredDataThreads, HoldAllThatTheFrameSetsAndNothingElse) {
     EXPECT_TRUE(set(foreign));
     EXPECT_EQ(GetTag(dtm), u"V-3");
     EXPECT_EQ(GetAddress(), u"21");
+}
+
+// A valve's clock and counters go on all the time.
+TEST_F(StoredDataThreads, AreNotChangedByLookingAtTheValve) {
+    const auto look = [this] {
+        frame.TakeCalls();
+        EXPECT_TRUE(Connect());
+        GetParameters(dtm);
+        const std::uint32_t ids[] = {TB_OPENING_TORQUE_SETTING};
+        EXPECT_TRUE(CPage(dtm, CPage::Kind::Online).Read(ids));
+        Disconnect();
+        std::string calls;
+        for (const std::string& call : frame.TakeCalls()) {
+            if (call.starts_with("IFdtContainer::"))
+                calls += call + " ";
+        }
+        return calls;
+    };
+    const std::string saved =
+        "IFdtContainer::LockDataSet(SYS) IFdtContainer::SaveRequest(SYS) IFdtContainer::UnlockDataSet(SYS) ";
+    EXPECT_EQ(look(), saved) << "the project does not know the valve yet";
+
+    const struct {
+        std::uint16_t index;
+        const char* object;
+        bool counts;
+    } cases[] = {
+        {262, "01 02 03 04 05 06 07 08", false},                       // the time
+        {265, "01 02 03 04 05 06 07 09", false},                       // that of the last telegram with it
+        {304, "02 00 01 00 00 03 00001002 05 05", false},              // an open connection
+        {352, "00012D4D 0000FA11 00000000 00000002 00000001", false},  // telegrams
+        {363, "0003", false},                                          // lost tokens
+        {390, "01 00012D4D 0000FA11 0000 0000 0001", false},           // messages on the wire
+        {276, "00000001 0296 00000002", true},                         // the start of a function block
+        {271, "V-102:32", true},                                       // the tag V-102
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.index);
+        actuator->SetObject("MIB", each.index, each.object);
+        EXPECT_EQ(look(), each.counts ? saved : "");
+        EXPECT_EQ(look(), "");
+    }
+
+    // The project now says that the tag is not known.
+    EXPECT_TRUE(SetTag(dtm, u"V-1"));
+    EXPECT_EQ(look(), "");
+    ComPtr<IDtm> opened = Open(project);
+    std::swap(dtm, opened);
+    EXPECT_EQ(look(), "");
+    EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+    std::swap(dtm, opened);
 }
 
 TEST_F(StoredDataThreads, AreMissedWhenTheFrameDoesNotSaveThem) {
