@@ -15,8 +15,9 @@ IVirtualMemory& CParameterEdits::GetOfflineDataSet() {
 
 void CParameterEdits::ApplyOfflineEdits() {
     const std::vector<std::uint32_t> ids = GetOfflineDataSet().GetModifiedParameters();
+    // What is typed during a transfer may equal what that has just put there.
     if (ids.empty())
-        return;
+        return CDataSetChange::RequirePossible(m_dataSet, CDataSetChange::Origin::User);
     const _bstr_t objection = Apply(ids);
     if (!objection.empty())
         throw CBaseException(CLocation("CParameterEdits::ApplyOfflineEdits"), objection, {});

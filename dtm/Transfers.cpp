@@ -97,7 +97,12 @@ bool CTransfer::End() {
 std::shared_ptr<CTransfer> CTransfers::Accept(TransferDirection direction,
                                               const std::optional<_bstr_t>& invokeId) {
     const Direction& description = Describe(direction);
-    RequireService("CTransfers::Accept", description.getService(m_model));
+    const CLocation here("CTransfers::Accept");
+    RequireService(here, description.getService(m_model));
+    // Before the user is asked to give up his edits for the transfer.
+    WithReport(
+        here, [this](const CBaseException& error) { m_frame.SignalError(error.GetMessage()); },
+        [&] { m_dataSet.RequireLatest(here); });
     if (!description.prepare(m_model))
         return nullptr;
     auto transfer = std::make_shared<CTransfer>(*this, direction, invokeId);

@@ -143,6 +143,7 @@ private:
     void CloseMessageDecoupler();
     void BuildSchemaCache();
     void StoreIfConfigured();
+    bool IsThisDevice(BSTR systemTag);
     bool TakeParameters(const CLocation& here, const _bstr_t& text, std::optional<CDataSetLock>& lock);
     _bstr_t BuildInformation();
     void TraceAnswer(const CLocation& here, const _bstr_t& message, const BSTR* text);

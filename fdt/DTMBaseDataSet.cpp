@@ -71,19 +71,31 @@ HRESULT CDTMBase::_OnChildParameterChanged(BSTR systemTag) {
                   [&] { Callback_OnChildParameterChanged(_bstr_t::FromBSTR(systemTag)); });
 }
 
-HRESULT CDTMBase::_OnParameterChanged(BSTR, BSTR) {
-    Trace("CDTMBase::_OnParameterChanged");
-    return S_OK;
+// Frames may tell every DTM what happens to any of them.
+bool CDTMBase::IsThisDevice(BSTR systemTag) {
+    const _bstr_t tag = _bstr_t::FromBSTR(systemTag);
+    return tag.empty() || tag == GetSystemTag();
 }
 
-HRESULT CDTMBase::_OnLockDataSet(BSTR, BSTR) {
-    return Answer({.location = "CDTMBase::_OnLockDataSet"},
-                  [&] { GetPersistenceManager().SetLockedExternally(true); });
+HRESULT CDTMBase::_OnParameterChanged(BSTR systemTag, BSTR) {
+    return Answer({.location = "CDTMBase::_OnParameterChanged"}, [&] {
+        if (IsThisDevice(systemTag))
+            GetPersistenceManager().OnChangeTold();
+    });
 }
 
-HRESULT CDTMBase::_OnUnlockDataSet(BSTR, BSTR, VARIANT_BOOL* result) {
-    return Answer({.location = "CDTMBase::_OnUnlockDataSet"}, result,
-                  [&](bool&) { GetPersistenceManager().SetLockedExternally(false); });
+HRESULT CDTMBase::_OnLockDataSet(BSTR systemTag, BSTR) {
+    return Answer({.location = "CDTMBase::_OnLockDataSet"}, [&] {
+        if (IsThisDevice(systemTag))
+            GetPersistenceManager().OnExternalLock(true);
+    });
+}
+
+HRESULT CDTMBase::_OnUnlockDataSet(BSTR systemTag, BSTR, VARIANT_BOOL* result) {
+    return Answer({.location = "CDTMBase::_OnUnlockDataSet"}, result, [&](bool&) {
+        if (IsThisDevice(systemTag))
+            GetPersistenceManager().OnExternalLock(false);
+    });
 }
 
 void CDTMBase::StoreChanges() {

@@ -5,10 +5,17 @@
 CDataSetChange::CDataSetChange(CPersistenceManager& dataSet, IDTMStatus& status, Origin origin)
     : m_dataSet(dataSet), m_status(status), m_lock(dataSet) {
     const CLocation here("CDataSetChange::CDataSetChange");
+    dataSet.RequireLatest(here);
     if (m_lock.GetAnswer() == LockAnswer::NotYet)
         throw CBaseException(here, Translate(u"DATASET_LOCK_NOT_ANSWERED"), {});
     if (!m_lock || !dataSet.HoldsLock())
         throw CBaseException(here, ERROR_DATASET_CANNOT_BE_LOCKED);
+    RequirePossible(dataSet, origin);
+}
+
+void CDataSetChange::RequirePossible(CPersistenceManager& dataSet, Origin origin) {
+    const CLocation here("CDataSetChange::RequirePossible");
+    dataSet.RequireLatest(here);
     if (origin == Origin::User && !dataSet.GetTransfers().IsIdle())
         throw CBaseException(here, Translate(u"DATASET_CHANGE_DURING_TRANSFER"), {});
 }

@@ -15,6 +15,8 @@ public:
 
     // Throws with a message for the user when the data set cannot be changed now.
     CDataSetChange(CPersistenceManager& dataSet, IDTMStatus& status, Origin origin);
+    // The same without the lock, for whoever finds nothing to change.
+    static void RequirePossible(CPersistenceManager& dataSet, Origin origin);
     CDataSetChange(const CDataSetChange&) = delete;
     CDataSetChange& operator=(const CDataSetChange&) = delete;
 

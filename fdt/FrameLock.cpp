@@ -54,6 +54,11 @@ bool CFrameLock::IsHeld() {
     return m_isHeld && !m_isLockedExternally;
 }
 
+bool CFrameLock::IsOwn() {
+    const std::scoped_lock guard(m_lock);
+    return m_isHeld;
+}
+
 // False when the answer cannot come before the caller has left, or when the wait was abandoned.
 bool CFrameLock::AwaitAnswer(std::unique_lock<std::mutex>& guard, HANDLE abandoned) {
     while (m_asker) {

@@ -37,6 +37,8 @@ public:
     void SetLockedExternally(bool locked) { m_isLockedExternally = locked; }
     // False also while somebody else has the data set locked.
     bool IsHeld();
+    // Whether the frame has given it to this DTM.
+    bool IsOwn();
 
 private:
     using Question = bool (IContainerServices::*)();

@@ -4,6 +4,7 @@
 
 #include "fdt/DeviceType.h"
 #include "foundation/CatchLadder.h"
+#include "foundation/LanguageSupport.h"
 #include "foundation/Logger.h"
 
 namespace {
@@ -68,8 +69,12 @@ void CPersistenceManager::StartDevice(CDeviceType& deviceType) {
 }
 
 LockAnswer CPersistenceManager::LockDataSet(HANDLE abandoned) {
-    const LockAnswer answer = m_frameLock.Take(abandoned);
-    if (answer != LockAnswer::Granted)
+    // Nobody would give it back for a DTM that has left the frame.
+    const bool hasLeft = m_status.GetState() == DTMState::Zombie;
+    const LockAnswer answer = hasLeft ? LockAnswer::Refused : m_frameLock.Take(abandoned);
+    if (answer == LockAnswer::Granted)
+        m_foreignChanges.OnOwnLock();
+    else
         GetLogger().Log(LOG_LEVEL_WARNING, {}, CLocation("CPersistenceManager::LockDataSet"),
                         u"Could not lock dataset", {});
     return answer;
@@ -78,10 +83,30 @@ LockAnswer CPersistenceManager::LockDataSet(HANDLE abandoned) {
 void CPersistenceManager::UnlockDataSet() {
     if (!m_frameLock.GiveUp())
         return;
-    if (IsDirty())
+    if (IsDirty() && !m_foreignChanges.AreThere())
         m_notification.SignalSaveRequest();
     else
         m_frameLock.Return();
+}
+
+void CPersistenceManager::OnExternalLock(bool locked) {
+    m_frameLock.SetLockedExternally(locked);
+    if (m_frameLock.IsOwn())
+        return;
+    if (locked)
+        m_foreignChanges.OnLock();
+    else
+        m_foreignChanges.OnUnlock();
+}
+
+void CPersistenceManager::OnChangeTold() {
+    if (!m_frameLock.IsOwn())
+        m_foreignChanges.OnChange();
+}
+
+void CPersistenceManager::RequireLatest(const CLocation& here) {
+    if (m_foreignChanges.AreThere())
+        throw CBaseException(here, Translate(u"DATASET_CHANGED_ELSEWHERE"), {});
 }
 
 void CPersistenceManager::Store() {
@@ -141,6 +166,8 @@ std::uint32_t CPersistenceManager::GetSizeMax() {
 }
 
 void CPersistenceManager::Save(const ComPtr<IStream>& stream, bool clearDirty) {
+    if (clearDirty)  // else it is a copy, which replaces nothing
+        RequireLatest("CPersistenceManager::Save");
     Notify(LibraryNotification::ExportBegins);
     const CBaseException error =
         CatchFailure("CPersistenceManager::WriteToStream", [&] { WriteToStream(stream, clearDirty); });
@@ -211,6 +238,7 @@ void CPersistenceManager::HandleReadStream(const ComPtr<IStream>& stream) {
     TakeOver(deviceType, content);
     const bool isFirst = GetSizeMax() == 0;
     KeepDataSet(dataSet);
+    m_foreignChanges.OnLoad();
     const std::scoped_lock guard(m_contentLock);
     if (isFirst)
         m_savedChange = m_lastChange;

@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "fdt/ForeignChanges.h"
 #include "fdt/FrameLock.h"
 #include "fdt/IDTMBaseCallback.h"
 #include "fdt/InternalPersistenceAdapter.h"
@@ -47,7 +48,12 @@ public:
     // has saved what changed. The event ends the wait for an answer that somebody else has asked for.
     LockAnswer LockDataSet(HANDLE abandoned = nullptr);
     void UnlockDataSet();
-    void SetLockedExternally(bool locked) { m_frameLock.SetLockedExternally(locked); }
+    // What the frame tells of this device.
+    void OnExternalLock(bool locked);
+    void OnChangeTold();
+    // Throws when somebody else has changed the data since they were loaded: what this DTM stored now would
+    // take his changes back. Nothing but loading anew ends that.
+    void RequireLatest(const CLocation& here);
     // False also while somebody else has the data set locked.
     bool HoldsLock() { return m_frameLock.IsHeld(); }
     // Gives a lock that is still held back to the frame, saved or not: for a DTM that goes.
@@ -94,6 +100,7 @@ private:
     IInternalPersistenceAdapter& m_adapter;
 
     CFrameLock m_frameLock;
+    CForeignChanges m_foreignChanges;
     CActivities m_transfers;
     std::optional<_bstr_t> m_startedDevice;  // the name of its type
     std::mutex m_storing;  // also for loading. Nobody is called with it who may call back or wait.

@@ -344,6 +344,8 @@ TEST_F(DataSet, GoesBackToTheFrameWithTheDtm) {
     EXPECT_TRUE(Call(&CDTMBase::_PrepareToRelease).value);
     EXPECT_EQ(TakeCalls(), (Texts{"LockDataSet", "SaveRequest", "SaveRequest", "OnErrorMessage",
                                   "UnlockDataSet", "OnPreparedToRelease"}));
+    EXPECT_FALSE(Lock()) << "nobody would give it back";
+    EXPECT_EQ(TakeCalls(), Texts{});
 }
 
 TEST_F(DataSet, IsNotLostSilentlyWhenTheDtmGoes) {

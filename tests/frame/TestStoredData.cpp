@@ -33,13 +33,7 @@ protected:
         EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Save(stream.Get(), true));
         project = ReadWholeStream(stream);
     }
-    ComPtr<IDtm> Open(const std::string& dataSet) {
-        const ComPtr<IDtm> opened = Create();
-        EXPECT_EQ(S_OK, opened.Query<IPersistStreamInit>()->Load(CreateStreamWith(dataSet).Get()));
-        EXPECT_TRUE(Ask(*opened, &IDtm::Environment, _bstr_t(u"OTHER"), frame.GetContainer()).value);
-        EXPECT_TRUE(Configure(opened, u"planningEngineer"));
-        return opened;
-    }
+    ComPtr<IDtm> Open(const std::string& dataSet) { return InstalledDtm::Open(dataSet, frame, u"OTHER"); }
     // The tag and the opening torque, as the project holds them.
     std::string ReadProject() {
         const ComPtr<IDtm> opened = Open(project);
@@ -140,6 +134,9 @@ TEST_F(StoredDataThreads, AreNotChangedByUsersDuringATransfer) {
                  {&IDtmOnlineParameter::DownloadRequest, "50 %"}};
     for (const auto& each : cases) {
         During(each.method, [&] {
+            TakeErrors();
+            EXPECT_FALSE(page.Apply()) << "what is typed may be what the transfer has just put there";
+            EXPECT_NE(TakeErrors().find("when that has ended"), std::string::npos);
             EXPECT_EQ(page.Enter(TB_OPENING_TORQUE_SETTING, u"60"), u"");
             for (const auto& [kind, text] : waysToApply) {
                 SCOPED_TRACE(kind);

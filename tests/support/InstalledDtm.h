@@ -11,6 +11,7 @@
 #include "platform/Messages.h"
 #include "platform/Stream.h"
 #include "platform/XmlDom.h"
+#include "tests/support/FaultyStream.h"
 #include "tests/support/SimulatedFrame.h"
 #include "tests/support/TestRegistry.h"
 
@@ -46,6 +47,15 @@ protected:
     ComPtr<IDtm> CreateConfigured(LONG deviceType = 0) {
         ComPtr<IDtm> dtm = CreateInFrame();
         EXPECT_TRUE(Ask(*dtm, &IDtm::InitNew, GetDeviceType(dtm, deviceType)).value);
+        EXPECT_TRUE(Configure(dtm, u"planningEngineer"));
+        return dtm;
+    }
+    // The device as a project has stored it.
+    static ComPtr<IDtm> Open(const std::string& dataSet, const SimulatedFrame& inFrame,
+                             const _bstr_t& systemTag = u"SYS") {
+        ComPtr<IDtm> dtm = Create();
+        EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Load(CreateStreamWith(dataSet).Get()));
+        EXPECT_TRUE(Ask(*dtm, &IDtm::Environment, systemTag, inFrame.GetContainer()).value);
         EXPECT_TRUE(Configure(dtm, u"planningEngineer"));
         return dtm;
     }

@@ -1,0 +1,81 @@
+#include "tests/support/SharedProject.h"
+
+#include "platform/ComCall.h"
+#include "tests/support/FaultyStream.h"
+
+Workplace::Workplace(SharedProject& project, SimulatedFrame& frame, const ComPtr<IDtm>& dtm)
+    : m_project(project), m_frame(frame), m_dtm(dtm) {
+    m_project.m_workplaces.push_back(this);
+    const auto answer = [this](const char* method, bool (Workplace::*handle)()) {
+        m_frame.On(method, [=, this](FrameCall& call) {
+            call.accepted = (this->*handle)() ? VARIANT_TRUE : VARIANT_FALSE;
+        });
+    };
+    answer("IFdtContainer::LockDataSet", &Workplace::Lock);
+    answer("IFdtContainer::UnlockDataSet", &Workplace::Unlock);
+    answer("IFdtContainer::SaveRequest", &Workplace::Save);
+    m_frame.On("IDtmEvents::OnParameterChanged", [this](FrameCall&) {
+        m_hasUntoldChange = true;
+        if (!m_project.m_habits.tellsChangesAfterUnlock)
+            TellChange();
+    });
+}
+
+Workplace::~Workplace() {
+    for (const char* method : {"IFdtContainer::LockDataSet", "IFdtContainer::UnlockDataSet",
+                               "IFdtContainer::SaveRequest", "IDtmEvents::OnParameterChanged"})
+        m_frame.On(method, [](FrameCall&) {});
+    Unlock();
+    std::erase(m_project.m_workplaces, this);
+}
+
+bool Workplace::Save() {
+    const ComPtr<IStream> stream = CreateStreamWith("");
+    if (m_dtm.Query<IPersistStreamInit>()->Save(stream.Get(), true) != S_OK)
+        return false;
+    m_project.m_dataSet = ReadWholeStream(stream);
+    return true;
+}
+
+bool Workplace::Lock() {
+    if (m_project.m_holder != nullptr)
+        return m_project.m_holder == this;
+    m_project.m_holder = this;
+    if (m_project.m_habits.tellsLocks)
+        TellOthers([](IFdtEvents& events, const _bstr_t& device) {
+            Tell(events, &IFdtEvents::OnLockDataSet, device, _bstr_t(u"somebody"));
+        });
+    return true;
+}
+
+bool Workplace::Unlock() {
+    if (m_project.m_holder != this)
+        return false;
+    m_project.m_holder = nullptr;
+    if (m_project.m_habits.tellsLocks)
+        TellOthers([](IFdtEvents& events, const _bstr_t& device) {
+            Ask(events, &IFdtEvents::OnUnlockDataSet, device, _bstr_t(u"somebody"));
+        });
+    TellChange();
+    return true;
+}
+
+void Workplace::TellChange() {
+    if (!std::exchange(m_hasUntoldChange, false))
+        return;
+    const auto tell = [](IFdtEvents& events, const _bstr_t& device) {
+        Tell(events, &IFdtEvents::OnParameterChanged, device, _bstr_t());
+    };
+    TellOthers(tell);
+    if (m_project.m_habits.tellsOwnChanges)
+        tell(*m_dtm.Query<IFdtEvents>(), u"SYS");
+}
+
+template <class Call>
+void Workplace::TellOthers(Call call) const {
+    const _bstr_t device = m_project.m_habits.namesDevice ? u"SYS" : u"";
+    for (const Workplace* const workplace : std::vector(m_project.m_workplaces)) {
+        if (workplace != this)
+            call(*workplace->m_dtm.Query<IFdtEvents>(), device);
+    }
+}
