@@ -103,8 +103,10 @@ void CFFH1AccessSynchron::Connect() {
         GetDeviceAddress();
         // They belonged to an earlier channel, however that one ended. The new one may open even when its
         // answer comes too late for us.
-        if (!IsConnected())
+        if (!IsConnected()) {
             m_connections.clear();
+            m_device = {};
+        }
         const CFFH1XMLExtractor response(
             m_provider.ConnectRequest(FIELDBUS_H1, Builder::ConnectRequest(), TIMEOUT));
         if (m_provider.GetCommunicationReference().empty() || !IsConnected())
@@ -169,8 +171,10 @@ void CFFH1AccessSynchron::CheckConnections() {
     // Calls that are served meanwhile may change them.
     const auto connections = m_connections;
     for (const auto& [vfdTag, connection] : connections) {
-        if (!IsConnected() || connection.nodeId != m_deviceNodeId)
+        if (!IsConnected())
             return;
+        if (connection.nodeId != m_deviceNodeId)
+            continue;
         if (CatchFailure(here, [&] { check(connection.communicationReference); }).IsSet())
             return Abort(true);
     }
@@ -280,9 +284,20 @@ _bstr_t CFFH1AccessSynchron::GetPdTag(const CDataLinkAddress& address) {
         throw CBaseException(here, ERROR_REQUEST_DENIED,
                              u"Failed to identify the device: " +
                                  (answer ? _bstr_t(u"success") : answer.GetRefusal().reasonCode));
-    const _bstr_t& pdTag = answer->entries.front().pdTag;
+    const auto& [pdTag, devId] = answer->entries.front();
+    RequireSameDevice({address.nodeId, devId});
     Trace(here, [&] { return u"Received PDTag: " + pdTag; });
     return pdTag;
+}
+
+// Some devices close a connection for one object only. Others do it because they go.
+void CFFH1AccessSynchron::RequireSameDevice(const CIdentifiedDevice& device) {
+    if (m_device.nodeId == device.nodeId && m_device.devId != device.devId) {
+        Abort(true);
+        throw CBaseException(CLocation("CFFH1AccessSynchron::RequireSameDevice"), ERROR_NO_CONNECTION,
+                             u"Another device has answered.");
+    }
+    m_device = device;
 }
 
 void CFFH1AccessSynchron::FMSAbort(const _bstr_t& vfdTag, const CFmsAbortReason& reason) {

@@ -83,6 +83,10 @@ private:
         _bstr_t communicationReference;
         std::uint16_t nodeId;
     };
+    struct CIdentifiedDevice {
+        std::uint16_t nodeId = 0;
+        _bstr_t devId;
+    };
 
     // Runs the service for the owner of the device.
     template <class Service>
@@ -114,6 +118,8 @@ private:
     _bstr_t EnsureFmsConnection(const _bstr_t& vfdTag);
     _bstr_t FMSInitiate(const _bstr_t& vfdTag, const CDataLinkAddress& address);
     _bstr_t GetPdTag(const CDataLinkAddress& address);
+    // Gives the channel up, and throws, when another device stands at the address by now.
+    void RequireSameDevice(const CIdentifiedDevice& device);
     void CloseFmsConnection(const _bstr_t& vfdTag, const CFmsAbortReason& reason);
 
     // The thread that stays on one channel, and its number; 0: there is none.
@@ -128,6 +134,7 @@ private:
     std::atomic<std::uint16_t> m_deviceNodeId = 0;
     std::map<_bstr_t, FmsConnectKind> m_connectKinds;
     std::map<_bstr_t, CFmsConnection> m_connections;  // by tag; only for the owner
+    CIdentifiedDevice m_device;                       // the last one on this channel; only for the owner
     std::atomic<bool> m_isWriting = false;
     std::atomic<std::uint32_t> m_channel = 0;
     std::atomic<std::uint32_t> m_checkedChannel = 0;

@@ -325,3 +325,39 @@ TEST_F(KnownValuesThreads, ATorqueThatWasNeverSetUpIsNoEdit) {
     EXPECT_TRUE(page.Apply());
     EXPECT_EQ(TakeWrites(), "write 555 4B;");
 }
+
+// The valve closes one of its connections, and another valve may take its place before the next one opens.
+TEST_F(KnownValuesThreads, EndWhenAnotherValveAnswersOnTheSameChannel) {
+    constexpr std::uint16_t deviceId = 270;
+    const std::string identity = actuator->GetObject("MIB", deviceId);
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Read(TB_CLOSE_TIGHT_TORQUE_SETTING));
+    for (const bool isExchanged : {false, true}) {
+        SCOPED_TRACE(isExchanged);
+        EXPECT_EQ(page.Enter(openingTorque, isExchanged ? u"40" : u"50"), u"");
+        actuator->SetAnswer("write 555", ActuatorAnswer::Closed, 1);
+        EXPECT_NE(Write(openingTorque), "");
+        EXPECT_TRUE(page.Get(openingTorque).isEdited);
+        actuator->SetAnswer(556, ActuatorAnswer::Closed, 1);
+        Read(TB_CLOSING_TORQUE_SETTING);
+        if (isExchanged)
+            actuator->SetObject("MIB", deviceId, "31" + identity.substr(2));
+        EXPECT_EQ(Write(openingTorque), isExchanged ? "" : "write 555 32;");
+        EXPECT_EQ(page.Get(openingTorque).isEdited, isExchanged);
+        EXPECT_EQ(IsKnown(TB_CLOSE_TIGHT_TORQUE_SETTING), !isExchanged);
+    }
+}
+
+TEST_F(KnownValuesThreads, AWriteRecoversFromALostConnectionAtANewAddress) {
+    EXPECT_TRUE(Connect());
+    GetParameters(dtm);  // from the management of the former valve
+    actuator->SetNodeAddress(21);
+    EXPECT_TRUE(SetAddress(u"21"));
+    EXPECT_TRUE(Read());
+    actuator->Restart();
+    EXPECT_EQ(page.Enter(openingTorque, u"50"), u"");
+    for (const char* inValve : {"3C", "32"}) {
+        Write(openingTorque);
+        EXPECT_EQ(actuator->GetObject("", openingTorqueObject), inValve);
+    }
+}
