@@ -19,9 +19,21 @@ CPrimitiveParameter* RequireItemParameter(IVirtualMemory& memory, const CTransac
                                        : FindItemParameter(memory, item);
 }
 
+thread_local const CValueToWrite* CValueToWrite::s_innermost = nullptr;
+
+const std::vector<std::uint8_t>* CValueToWrite::Find(const CPrimitiveParameter& parameter) {
+    for (const CValueToWrite* value = s_innermost; value != nullptr; value = value->m_outer) {
+        if (&value->m_parameter == &parameter)
+            return &value->m_bytes;
+    }
+    return nullptr;
+}
+
 std::vector<std::uint8_t> CCommandDataBase::GetParameterRawValue(std::uint32_t id) const {
     CAutoLock lock(&m_parameters.GetLock());
-    return m_parameters.GetCurrentVirtualMemory().GetPrimitiveParameter(id).GetRawValue();
+    const CPrimitiveParameter& parameter = m_parameters.GetCurrentVirtualMemory().GetPrimitiveParameter(id);
+    const std::vector<std::uint8_t>* const written = CValueToWrite::Find(parameter);
+    return written != nullptr ? *written : parameter.GetRawValue();
 }
 
 void CCommandDataBase::LogParameter(const CLocation& here, CPrimitiveParameter& parameter) {

@@ -71,17 +71,15 @@ bool CValueWrapper::EqualsWorkingCopy() const {
     return EqualsBuffer(*m_memory.GetBuffer(WORKING_COPY));
 }
 
-std::vector<std::uint8_t> CValueWrapper::CopyWorkingCopyToValues() {
+void CValueWrapper::CopyWorkingCopyToValues() {
     CAutoLock lock(&m_memory.GetLock());
-    std::vector<std::uint8_t> formerBytes = ReadBytes(VALUE_BUFFER);
-    RestoreValues(ReadBytes(WORKING_COPY));
-    return formerBytes;
+    ReplaceValues(ReadBytes(WORKING_COPY));
 }
 
-void CValueWrapper::RestoreValues(std::span<const std::uint8_t> formerBytes) {
-    if (formerBytes.size() != m_size)
+void CValueWrapper::ReplaceValues(std::span<const std::uint8_t> bytes) {
+    if (bytes.size() != m_size)
         throw std::range_error("Bytes of another value");
-    m_memory.GetBuffer(VALUE_BUFFER)->WriteBytes(formerBytes, m_offset);
+    m_memory.GetBuffer(VALUE_BUFFER)->WriteBytes(bytes, m_offset);
 }
 
 void CValueWrapper::CopyValuesToWorkingCopy() {
@@ -93,7 +91,7 @@ void CValueWrapper::CopyValuesToWorkingCopy() {
 void CValueWrapper::RestoreEdit(const Edit& edit) {
     CAutoLock lock(&m_memory.GetLock());
     const std::vector<std::uint8_t> value = GetRawData();
-    RestoreValues(edit.formerValue);
+    ReplaceValues(edit.formerValue);
     WriteBytes(edit.bytes);
     SetRawData(value);
 }

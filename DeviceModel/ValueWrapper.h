@@ -69,10 +69,9 @@ public:
     bool Equals(const CValueWrapper& other) const;
     bool EqualsBuffer(const CBinaryBuffer& buffer) const;
     bool EqualsWorkingCopy() const;
-    // Answers the former bytes, to be put back with RestoreValues when the device refuses the new ones. The
-    // working copy keeps the edit.
-    std::vector<std::uint8_t> CopyWorkingCopyToValues();
-    void RestoreValues(std::span<const std::uint8_t> formerBytes);
+    void CopyWorkingCopyToValues();
+    // The working copy stays as it is.
+    void ReplaceValues(std::span<const std::uint8_t> bytes);
     void CopyValuesToWorkingCopy();
     // What is entered, to be entered again without notice over a value that may be another one by then.
     struct Edit {

@@ -133,7 +133,7 @@ void CFFValueArray::StoreElement(std::uint32_t index, std::span<const std::uint8
         CAutoLock lock(&m_memory.GetLock());
         std::vector<std::uint8_t> value = GetRawValue();
         std::ranges::copy(element, value.begin() + std::ptrdiff_t{index} * size);
-        GetArray().RestoreValues(value);
+        GetArray().ReplaceValues(value);
     }
     UpdateElementParameter(index, element);
 }

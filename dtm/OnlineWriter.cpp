@@ -10,6 +10,24 @@
 #include "foundation/Conversions.h"
 #include "foundation/LanguageSupport.h"
 
+namespace {
+
+// What the DTM derives from a value is entered as an edit of that one.
+CPrimitiveParameter& GetEdited(CPrimitiveParameter& parameter) {
+    return parameter.GetSources().empty() ? parameter : *parameter.GetSources().front();
+}
+
+// The user may discard the edit at any moment; what is in its place then need not be the device's.
+std::vector<std::uint8_t> GetBytesToWrite(CPrimitiveParameter& parameter) {
+    CAutoLock lock(&parameter.GetMemory().GetLock());
+    if (!parameter.IsCurrent() && !parameter.IsEntered())
+        throw CBaseException(CLocation("GetBytesToWrite"), Translate(u"ONLINE_VALUE_NOT_READ"),
+                             parameter.GetName());
+    return parameter.GetValueWrapper().GetEdit().bytes;
+}
+
+}  // namespace
+
 bool COnlineWriter::CanBeWritten(const CPrimitiveParameter& parameter) {
     return parameter.IsVisible() && parameter.IsWritable() &&
            RequireService("COnlineWriter::CanBeWritten", m_model.GetCommunicationService())
@@ -28,17 +46,19 @@ _bstr_t COnlineWriter::Enter(std::uint32_t id, const _bstr_t& text) {
     if (parameter != nullptr && !CanBeEntered(*parameter))
         return Translate(u"ONLINE_VALUE_READ_ONLY");
     const _bstr_t refusal = pages.SetEngineeringValue(DATA_SET_ONLINE, id, text);
-    if (!refusal.empty() || parameter == nullptr || parameter->IsCurrent())
+    if (!refusal.empty() || parameter == nullptr)
         return refusal;
     // A value that equals the one in memory is no edit and will not be written. That is right only when the
-    // device is known to hold it. What the DTM derives from a value is entered as an edit of that one.
-    const CPrimitiveParameter& edited =
-        parameter->GetSources().empty() ? *parameter : *parameter->GetSources().front();
-    return edited.GetValueWrapper().EqualsWorkingCopy() ? Translate(u"ONLINE_VALUE_NOT_READ") : _bstr_t();
+    // device is known to hold it, and to go on holding it.
+    const CPrimitiveParameter& edited = GetEdited(*parameter);
+    const bool isCurrent = parameter->IsCurrent() && &edited != m_beingWritten;
+    return !isCurrent && edited.GetValueWrapper().EqualsWorkingCopy() ? Translate(u"ONLINE_VALUE_NOT_READ")
+                                                                      : _bstr_t();
 }
 
 void COnlineWriter::WriteParameter(std::uint32_t id) {
-    Write(m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).GetPrimitiveParameter(id), true);
+    IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
+    Write(GetEdited(online.GetPrimitiveParameter(id)), true);
 }
 
 bool COnlineWriter::WriteModifiedParameters() {
@@ -59,7 +79,7 @@ bool COnlineWriter::WriteModifiedParameters() {
         CPrimitiveParameter& parameter = online.GetPrimitiveParameter(id);
         if (parameter.IsDeviceParameter())
             parameters.push_back(&parameter);
-        else
+        else if (parameter.GetSources().empty())  // others follow the value that the device accepts
             write(parameter);
     }
     m_pages.NotifyAll(UI_EVENT_APPLY_PROGRESS,
@@ -80,21 +100,20 @@ bool COnlineWriter::WriteModifiedParameters() {
 void COnlineWriter::Write(CPrimitiveParameter& parameter, bool readRelated) {
     const CLocation here("COnlineWriter::Write");
     CCommunicationService& communication = RequireService(here, m_model.GetCommunicationService());
-    CValueWrapper& value = parameter.GetValueWrapper();
     _bstr_t objection;
     if (!parameter.Validate(objection))
         throw CBaseException(here, objection, parameter.GetName());
     if (!parameter.IsDeviceParameter()) {
-        value.CopyWorkingCopyToValues();
+        parameter.GetValueWrapper().CopyWorkingCopyToValues();
         return;
     }
     if (!CanBeWritten(parameter))
         throw CBaseException(here, Translate(u"ONLINE_VALUE_READ_ONLY"), parameter.GetName());
-    if (!parameter.IsCurrent() && !parameter.IsEntered())
-        throw CBaseException(here, Translate(u"ONLINE_VALUE_NOT_READ"), parameter.GetName());
-    const std::vector<std::uint8_t> formerBytes = value.CopyWorkingCopyToValues();
-    WithReport(
-        here, [&](const CBaseException&) { value.RestoreValues(formerBytes); },
-        [&] { communication.WriteParameter(parameter.GetId(), readRelated); });
-    parameter.OnValueReceived();  // what is derived from it is no edit either
+    const CValueToWrite edit(parameter, GetBytesToWrite(parameter));
+    const struct CWriting {
+        ~CWriting() { parameter = nullptr; }
+        std::atomic<const CPrimitiveParameter*>& parameter;
+    } writing{m_beingWritten};
+    m_beingWritten = &parameter;
+    communication.WriteParameter(parameter.GetId(), readRelated);
 }

@@ -1,6 +1,8 @@
 // Edits of the online data set, from the page to the device.
 #pragma once
 
+#include <atomic>
+
 #include "fdt/IDTMStatus.h"
 #include "fdt/IModelServices.h"
 
@@ -32,4 +34,5 @@ private:
     IDeviceModel& m_model;
     IDTMStatus& m_status;
     IUINotification& m_pages;
+    std::atomic<const CPrimitiveParameter*> m_beingWritten = nullptr;
 };

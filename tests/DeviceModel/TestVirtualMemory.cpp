@@ -98,7 +98,7 @@ TEST_F(VirtualMemory, EditsStayInTheWorkingCopyUntilApplied) {
     EXPECT_EQ(Values(VALUE_BUFFER), u"040322");
 }
 
-TEST_F(VirtualMemory, AppliesSingleEditsAndTakesARefusedOneBack) {
+TEST_F(VirtualMemory, AppliesSingleEdits) {
     for (const std::uint32_t id : {5, 7, 9})
         Add(id);
     m_memory.CreateWorkingCopy();
@@ -110,10 +110,6 @@ TEST_F(VirtualMemory, AppliesSingleEditsAndTakesARefusedOneBack) {
     EXPECT_FALSE(m_memory.ApplyParameters(applied));
     EXPECT_TRUE(m_memory.IsModified());
     EXPECT_EQ(Values(VALUE_BUFFER), u"111100");
-
-    const std::vector<std::uint8_t> former = Value(9).CopyWorkingCopyToValues();
-    EXPECT_EQ(Values(VALUE_BUFFER), u"111111");
-    Value(9).RestoreValues(former);
     EXPECT_EQ(m_memory.GetModifiedParameters(), (Ids{9}));
 }
 

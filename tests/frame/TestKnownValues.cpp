@@ -361,3 +361,53 @@ TEST_F(KnownValuesThreads, AWriteRecoversFromALostConnectionAtANewAddress) {
         EXPECT_EQ(actuator->GetObject("", openingTorqueObject), inValve);
     }
 }
+
+// Not before the valve has accepted it.
+TEST_F(KnownValuesThreads, AreNotWhatIsBeingWritten) {
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Read());
+    for (const auto answer : {ActuatorAnswer::Refused, ActuatorAnswer::Normal}) {
+        std::atomic<bool> isReached = false, isDiscarded = false;
+        actuator->SetAnswer("write 555", answer);
+        actuator->SetAccessHook([&](std::uint16_t object) {
+            if (object != openingTorqueObject)
+                return;
+            isReached = true;
+            while (!isDiscarded)
+                Sleep(1);
+        });
+        EXPECT_EQ(page.Enter(openingTorque, u"50"), u"");
+        EXPECT_TRUE(Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::RequestParameterWrite, 2,
+                        _bstr_t(), openingTorque, false)
+                        .value);
+        EXPECT_TRUE(Await([&] { return isReached.load(); }));
+        EXPECT_TRUE(page.Get(openingTorque).isEdited);
+        EXPECT_EQ(page.Enter(openingTorque, u"60"), notRead) << "it may be 50 in a moment";
+        page.Discard();
+        EXPECT_EQ(Show(), u"60 %");
+        isDiscarded = true;
+        // The page may still hear of the refusal before.
+        EXPECT_TRUE(Await([&] { return Read(TB_CLOSING_TORQUE_SETTING); }));
+        actuator->SetAccessHook({});
+        EXPECT_EQ(Show(), answer == ActuatorAnswer::Refused ? u"60 %" : u"50 %");
+        EXPECT_FALSE(page.Get(openingTorque).isEdited);
+        TakeWrites();
+        EXPECT_TRUE(page.Apply());
+        EXPECT_EQ(TakeWrites(), "");
+    }
+
+    // Nor while the frame shows why not.
+    int refusals = 0;
+    frame.On("IDtmEvents::OnErrorMessage", [&](FrameCall&) {
+        ++refusals;
+        for (const std::uint32_t id : {openingTorque, std::uint32_t{NO_LIMIT_CHECKBOX}})
+            EXPECT_TRUE(page.Get(id).isEdited) << id;
+    });
+    EXPECT_TRUE(Read(TB_BREAKOUT_TORQUE_SETTING));
+    for (const char* request : {"write 553", "write 555"})
+        actuator->SetAnswer(request, ActuatorAnswer::Refused);
+    EXPECT_EQ(page.Enter(openingTorque, u"70"), u"");
+    EXPECT_EQ(page.Enter(NO_LIMIT_CHECKBOX, u"1"), u"") << "an edit of the breakout torque";
+    EXPECT_FALSE(page.Apply());
+    EXPECT_NE(refusals, 0);
+}
