@@ -8,6 +8,7 @@
 bool CDTMCoreImpl::Callback_SetCommunication() {
     const CLocation here("CDTMCoreImpl::Callback_SetCommunication");
     m_actuator->preparation.ForgetDevice();
+    m_actuator->preparation.ForgetFailure();
     m_isBusInformationBuilt = false;
     m_release = nullptr;
     m_closure.reset();

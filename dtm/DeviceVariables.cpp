@@ -108,6 +108,7 @@ std::function<void()> CDeviceVariables::ApplyParameterDocument(const CDTMParamet
         if (newAddress != m_busInformation.GetThisNode()) {
             m_access.SetDeviceNodeId(static_cast<std::uint16_t>(newAddress));
             m_preparation.ForgetDevice();
+            m_preparation.ForgetFailure();
         }
         m_busInformation.Parse(information);
         m_tag.SetValue(newTag);

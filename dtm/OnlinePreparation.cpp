@@ -51,6 +51,12 @@ void COnlinePreparation::CheckDeviceIdentity() {
     IIdentificationService& identification =
         RequireService("COnlinePreparation::CheckDeviceIdentity", m_model.GetIdentificationService());
     const std::uint32_t connection = GetOnlineDataSet().GetConnection();
+    const auto setSilenceKnown = [this](bool isKnown) {
+        const std::scoped_lock guard(m_lock);
+        return std::exchange(m_isSilenceKnown, isKnown);
+    };
+    // Already now: who forgets the failure during the check means this one, too.
+    const bool isKnown = setSilenceKnown(true);
     m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_STARTED, {});
     const auto tellPage = [this](const CBaseException&) {
         m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_ENDED, u"2");
@@ -60,17 +66,14 @@ void COnlinePreparation::CheckDeviceIdentity() {
     m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_ENDED, isExpected ? u"1" : u"2");
     // Silence may end by itself, so it is not remembered.
     const bool isSilent = !isExpected && !identification.HasFoundAnotherDevice();
-    bool isKnown = false;
-    {
+    if (!isSilent) {
+        setSilenceKnown(false);
         const std::scoped_lock guard(m_lock);
-        if (!isSilent) {
-            if (connection != GetOnlineDataSet().GetConnection())  // that was another device
-                return;
-            m_identity = isExpected ? Identity::Confirmed : Identity::Mismatch;
-        }
-        isKnown = std::exchange(m_isSilenceKnown, isSilent) && isSilent;
+        if (connection != GetOnlineDataSet().GetConnection())  // that was another device
+            return;
+        m_identity = isExpected ? Identity::Confirmed : Identity::Mismatch;
     }
-    if (!isExpected && !isKnown)
+    if (!isExpected && !(isSilent && isKnown))
         ReportFailure(identification.GetLastErrorText());
 }
 

@@ -29,7 +29,8 @@ public:
     void ForgetDevice();
     // Whether the expected device is connected and the online values are its own.
     bool IsPrepared();
-    // So that the user may try again. True when the next preparation will ask the device.
+    // So that the user may try again, and on every new communication or address. True when the next
+    // preparation will ask the device.
     bool ForgetFailure();
     // A request that begins with a preparation is about to be queued. It holds the answer, so that the
     // announcement goes with it when it is refused or dropped.

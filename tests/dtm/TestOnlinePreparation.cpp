@@ -108,6 +108,11 @@ TEST_F(OnlinePreparation, AsksASilentDeviceAgainButTellsTheUserOnce) {
     EXPECT_TRUE(preparation.ForgetFailure());  // a page asks for the user
     EXPECT_FALSE(preparation.PrepareOnlineAction());
     EXPECT_EQ(container.TakeQuestions().size(), 1u);
+    identification.duringCheck = [this] { preparation.ForgetFailure(); };  // another address, for instance
+    for (const std::size_t questions : {0u, 1u}) {
+        EXPECT_FALSE(preparation.PrepareOnlineAction());
+        EXPECT_EQ(container.TakeQuestions().size(), questions);
+    }
     identification.isExpected = true;
     EXPECT_TRUE(preparation.PrepareOnlineAction());
 }

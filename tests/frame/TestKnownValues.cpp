@@ -411,3 +411,20 @@ TEST_F(KnownValuesThreads, AreNotWhatIsBeingWritten) {
     EXPECT_FALSE(page.Apply());
     EXPECT_NE(refusals, 0);
 }
+
+TEST_F(KnownValuesThreads, ASilentValveIsReportedOnEachConnectionAndAtEachAddress) {
+    int reports = 0;
+    frame.On("IFdtDialog::UserDialog", [&](FrameCall&) { ++reports; });
+    actuator->SetNodeAddress(30);
+    EXPECT_TRUE(Connect());
+    Document();
+    Document();
+    EXPECT_EQ(reports, 1);
+    Disconnect();
+    EXPECT_TRUE(Connect());
+    Document();
+    EXPECT_EQ(reports, 2);
+    EXPECT_TRUE(SetAddress(u"21"));
+    Document();
+    EXPECT_EQ(reports, 3);
+}
