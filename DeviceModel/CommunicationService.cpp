@@ -191,14 +191,26 @@ void CCommunicationService::ReportTransferError(std::uint32_t id, bool isRead, c
 
     m_services.GetDeviceModelLogger().Log(
         MODEL_LOG_ERROR, isRead ? u"Error reading parameter" : u"Error writing parameter", message);
-    m_notification.SignalError(message);
+    const bool isRefusedRead = isRead && error.GetCode() == ERROR_DEVICE_MODEL;
+    if (!isRefusedRead || IsNews(message))
+        m_notification.SignalError(message);
     throw error;
+}
+
+bool CCommunicationService::IsNews(const _bstr_t& refusal) {
+    const std::uint32_t connection = m_parameters.GetVirtualMemory(DATA_SET_ONLINE).GetConnection();
+    const std::scoped_lock guard(m_refusalsLock);
+    if (std::exchange(m_refusalsConnection, connection) != connection)
+        m_refusals.clear();
+    return m_refusals.insert(refusal).second || !m_isReadingForPage;
 }
 
 void CCommunicationService::HandleCommunicationRequest(const CCommunicationRequest& request) {
     switch (request.kind) {
-        case REQUEST_READ:
+        case REQUEST_READ: {
+            const CAutoFlag reading(m_isReadingForPage);
             return ReadParameter(request.parameterId);
+        }
         case REQUEST_WRITE:
             return WriteParameter(request.parameterId, true);
         default:

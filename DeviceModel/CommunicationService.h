@@ -4,6 +4,8 @@
 
 #include <atomic>
 #include <functional>
+#include <mutex>
+#include <set>
 
 #include "DeviceModel/CommandAssembler.h"
 #include "DeviceModel/CommandSelection.h"
@@ -64,6 +66,9 @@ protected:
     void StoreResponse(const CCommandIdentifier& identifier, const _bstr_t& response);
     // What the device has accepted.
     void StoreRequest(const CCommandIdentifier& identifier, const _bstr_t& request);
+    // Pages read their values again and again. What has been said about one on this connection is no news to
+    // them; everybody else hears it again.
+    bool IsNews(const _bstr_t& refusal);
     // Tells open user interfaces when the state changes.
     void SetIsCommunicating(bool communicating) noexcept;
     // Tells the log and the frame of a failed access to the bus.
@@ -89,4 +94,9 @@ private:
     IOperations* m_operations = nullptr;
     std::atomic<bool> m_isCommunicating = false;
     std::atomic<bool> m_isReadingRelated = false;
+    std::atomic<bool> m_isReadingForPage = false;
+
+    std::mutex m_refusalsLock;
+    std::set<_bstr_t> m_refusals;  // that users have been told of
+    std::uint32_t m_refusalsConnection = 0;
 };

@@ -31,6 +31,7 @@ public:
     // A device that refuses the value makes this throw. With the flag, the parameters whose unit this one
     // names are read again.
     virtual void WriteParameter(std::uint32_t id, bool readRelated) = 0;
+    // What a page asks for. Users hear of a value that the device refuses to tell once for each connection.
     virtual void HandleCommunicationRequest(const CCommunicationRequest& request) = 0;
 };
 
@@ -39,7 +40,7 @@ public:
     virtual ~ICommandBasedCommunication() = default;
     virtual CCommandAssembler& GetCommandAssembler() = 0;
     virtual CCommandSelector& GetCommandSelector() = 0;
-    // Both throw when the device refuses or does not answer.
+    // Both throw when the device refuses or does not answer. ERROR_DEVICE_MODEL stands for a refusal.
     virtual void ExecuteReadCommand(const CCommandIdentifier& identifier) = 0;
     virtual void ExecuteWriteCommand(const CCommandIdentifier& identifier) = 0;
     virtual CCommandIdentifier GetCommandIdentifierForReading(std::uint32_t parameterId) = 0;

@@ -97,10 +97,13 @@ void CFFCommunicationService::ExecuteReadCommand(const CCommandIdentifier& ident
     const CCommunicating communicating(*this);
     const CFmsObject object{command.GetTarget(), command.GetIndex(), command.GetSubindex()};
     std::optional<CErrorInfo> refusal;
+    bool hasAnswered = false;
     const CBaseException error = CatchFailure(here, [&] {
         // What a write of another thread changes must not be overwritten by an older answer.
         const CAutoFFH1AccessRelease owner(here, m_access);
-        if (const auto answer = m_access.FMSRead(object))
+        const auto answer = m_access.FMSRead(object);
+        hasAnswered = true;
+        if (answer)
             StoreResponse(identifier, answer->bytes);
         else
             refusal = answer.GetRefusal().errorInfo;
@@ -112,7 +115,12 @@ void CFFCommunicationService::ExecuteReadCommand(const CCommandIdentifier& ident
             LogException(error);
         m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, u"Error reading from device.",
                                               FormatObject(u"reading from", object));
-        CountFailedRead();
+        // An answer that makes no sense is one, too: some devices close the connection for one object only.
+        if (!hasAnswered && error.GetCode() != ERROR_UNEXPECTED_RESPONSE) {
+            CountFailedRead();
+            throw CBaseException(here, ERROR_NO_RESPONSE_AVAILABLE);
+        }
+        m_failedReads = 0;
         throw CBaseException(here, ERROR_DEVICE_MODEL);
     }
     m_failedReads = 0;
@@ -202,6 +210,8 @@ void CFFCommunicationService::ReportRefusal(const CErrorInfo& error, const CComm
     const _bstr_t message = FormatReason(error, command.GetKind(), object) + u" (" +
                             GetLabels(*command.GetTransaction(identifier.transaction)) + u")";
     m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, message);
+    if (!IsNews(message))
+        return;
     m_notification.SignalError(message);
     m_userInterfaces.NotifyAll(UI_EVENT_FF_REQUEST_FAILED,
                                BuildErrorDocument(error, command.GetKind(), object));
@@ -239,10 +249,9 @@ std::vector<std::uint8_t> CFFCommunicationService::FMSReadFromMIB(std::uint16_t 
         const auto failed = [this](const CBaseException&) { CountFailedRead(); };
         return WithReport(here, failed, [&] { return m_access.FMSRead(object); });
     });
-    if (answer) {
-        m_failedReads = 0;
+    m_failedReads = 0;
+    if (answer)
         return CConversions::to_byte_array(answer->bytes);
-    }
     m_notification.SignalError(FormatReason(answer.GetRefusal().errorInfo, COMMAND_READ, object));
     return {};
 }

@@ -52,7 +52,8 @@ private:
     void ReportRefusal(const CErrorInfo& error, const CCommandIdentifier& identifier,
                        const CFFCommand& command, const CFmsObject& object);
     _bstr_t GetLabels(const CTransaction& transaction);
-    // After two in a row the connection is given up; the next request opens another one.
+    // Those that nobody answers. After two in a row the connection is given up; the next request opens
+    // another one.
     void CountFailedRead();
     // An answer that does not come is reported and thrown.
     template <class Request>

@@ -93,9 +93,9 @@ bool CDTMCoreImpl::PrepareDevice() {
 void CDTMCoreImpl::ReadParameter(const CommandRequest& request) {
     const CLocation here("CDTMCoreImpl::ReadParameter");
     const std::uint32_t id = CConversions::to_uint(request.text);
-    // Pages show the error of the first read. With the others that wait it would come again and again.
+    // Each of the others that wait would last as long. What the device refuses says nothing about them.
     const auto dropReads = [this](const CBaseException& error) {
-        if (error.GetCode() == ERROR_DEVICE_MODEL)
+        if (error.GetCode() == ERROR_NO_RESPONSE_AVAILABLE)
             CancelParameterRequests(EDIT_READ_PARAMETER, {}, true);
     };
     WithReport(here, dropReads, [&] {

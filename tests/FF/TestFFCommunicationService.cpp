@@ -155,22 +155,27 @@ TEST_F(FFCommunicationThreads, KeepAValueKnownOnlyAsLongAsTheDeviceMustHoldIt) {
     }
 }
 
-TEST_F(FFCommunicationThreads, GiveTheConnectionUpAfterTwoFailedReadsInARow) {
+// A refusal is an answer, and so is one that makes no sense.
+TEST_F(FFCommunicationThreads, GiveTheConnectionUpAfterTwoReadsWithoutAnAnswer) {
     const auto fail = [&](ActuatorAnswer answer) {
         actuator.SetAnswer(STROKES_OBJECT, answer);
-        EXPECT_ERROR(Execute(1), ERROR_DEVICE_MODEL, u"");
+        const bool isSilent = answer == ActuatorAnswer::CommunicationError;
+        EXPECT_ERROR(Execute(1), isSilent ? ERROR_NO_RESPONSE_AVAILABLE : ERROR_DEVICE_MODEL, u"");
         actuator.SetAnswer(STROKES_OBJECT, ActuatorAnswer::Normal);
         return provider.IsOnline();
     };
-    EXPECT_TRUE(fail(ActuatorAnswer::Refused));
-    Execute(1);
     EXPECT_TRUE(fail(ActuatorAnswer::CommunicationError));
     EXPECT_EQ(service.FMSReadFromMIB(271, 0).size(), 32u);
-    EXPECT_TRUE(fail(ActuatorAnswer::Short));
-    EXPECT_FALSE(fail(ActuatorAnswer::Refused));
+    for (const auto answer : {ActuatorAnswer::Refused, ActuatorAnswer::Short, ActuatorAnswer::Closed}) {
+        EXPECT_TRUE(fail(ActuatorAnswer::CommunicationError));
+        EXPECT_TRUE(fail(answer));
+        EXPECT_TRUE(fail(answer));
+    }
+    EXPECT_TRUE(fail(ActuatorAnswer::CommunicationError));
+    EXPECT_FALSE(fail(ActuatorAnswer::CommunicationError));
     // The next request begins anew.
     Execute(1);
-    EXPECT_TRUE(fail(ActuatorAnswer::Refused));
+    EXPECT_TRUE(fail(ActuatorAnswer::CommunicationError));
     EXPECT_EQ(Text(STROKES), "100000");
 }
 

@@ -428,3 +428,32 @@ TEST_F(KnownValuesThreads, ASilentValveIsReportedOnEachConnectionAndAtEachAddres
     Document();
     EXPECT_EQ(reports, 3);
 }
+
+// A page reads its values again and again.
+TEST_F(KnownValuesThreads, ARefusedOneIsReportedOnceAndKeepsNoOtherBack) {
+    const std::vector<std::uint32_t> ids = {openingTorque, TB_CLOSING_TORQUE_SETTING,
+                                            TB_CLOSE_TIGHT_TORQUE_SETTING};
+    int reports = 0;
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Read(TB_CLOSE_TIGHT_TORQUE_SETTING));
+    for (const std::uint16_t object : {555, 556})
+        actuator->SetAnswer(object, ActuatorAnswer::Refused);
+    frame.On("IDtmEvents::OnErrorMessage", [&](FrameCall&) { ++reports; });
+    for (int cycle = 0; cycle < 3; ++cycle) {
+        actuator->TakeRequests();
+        for (const std::uint32_t id : ids)
+            Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::RequestParameterRead, 2, _bstr_t(), id,
+                false);
+        std::string requests;
+        EXPECT_TRUE(Await([&] {
+            for (const std::string& request : actuator->TakeRequests())
+                requests += request + ";";
+            return requests.ends_with("read 554;");
+        }));
+        EXPECT_EQ(requests, "read 555;read 556;read 554;");
+        EXPECT_TRUE(Await([&] { return IsKnown(TB_CLOSE_TIGHT_TORQUE_SETTING); }));
+        EXPECT_EQ(reports, 4) << "the device's words and the value, for each";
+    }
+    Document();
+    EXPECT_GT(reports, 4) << "who asks for a document learns what is missing in it";
+}
