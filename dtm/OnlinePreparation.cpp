@@ -58,10 +58,11 @@ void COnlinePreparation::CheckDeviceIdentity() {
     // Already now: who forgets the failure during the check means this one, too.
     const bool isKnown = setSilenceKnown(true);
     m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_STARTED, {});
-    const auto tellPage = [this](const CBaseException&) {
+    const auto breakOff = [&](const CBaseException&) {
+        setSilenceKnown(isKnown);
         m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_ENDED, u"2");
     };
-    const bool isExpected = WithReport("COnlinePreparation::CheckDeviceIdentity", tellPage,
+    const bool isExpected = WithReport("COnlinePreparation::CheckDeviceIdentity", breakOff,
                                        [&] { return identification.IsExpectedDeviceTypeConnected(); });
     m_pages.NotifyControl(ONLINE_PAGE, UI_EVENT_IDENTITY_CHECK_ENDED, isExpected ? u"1" : u"2");
     // Silence may end by itself, so it is not remembered.
