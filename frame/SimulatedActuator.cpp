@@ -9,7 +9,10 @@ constexpr const OLECHAR* FIELDBUS_H1 = u"036D1691-387B-11D4-86E1-00E0987270B9";
 
 }  // namespace
 
-CSimulatedActuator::CSimulatedActuator(ActuatorType type) : m_bus(std::make_unique<CSimulatedBus>(type)) {}
+CSimulatedActuator::CSimulatedActuator(ActuatorType type)
+    : CSimulatedActuator(type, std::make_shared<CAnswerThread>()) {}
+CSimulatedActuator::CSimulatedActuator(ActuatorType type, std::shared_ptr<CAnswerThread> component)
+    : m_bus(std::make_unique<CSimulatedBus>(type, std::move(component))) {}
 CSimulatedActuator::~CSimulatedActuator() = default;
 
 HRESULT CSimulatedActuator::Abort(BSTR document) {
@@ -111,8 +114,12 @@ void CSimulatedActuator::SetRequestHook(std::function<void()> hook) {
     m_bus->Change([&](BusSettings& settings) { settings.requestHook = std::move(hook); });
 }
 
-void CSimulatedActuator::BreakConnection() {
-    m_bus->BreakConnection();
+const std::shared_ptr<CAnswerThread>& CSimulatedActuator::GetComponent() const {
+    return m_bus->GetAnswerThread();
+}
+
+void CSimulatedActuator::BreakConnection(bool namesChannel) {
+    m_bus->BreakConnection(namesChannel);
 }
 
 void CSimulatedActuator::Restart() {

@@ -29,8 +29,10 @@ enum class ActuatorAnswer {
     InitiateRefusal,
     AccessRefusal,
     Closed,  // it closes the connection, and confirms that
+    Astray,  // the answer names somebody else's request
 };
 
+class CAnswerThread;
 class CSimulatedBus;
 
 class CSimulatedActuator : public ComObjectRoot, public DispatchImpl<IFdtCommunication, LIBID_Fdt100> {
@@ -38,6 +40,8 @@ public:
     using Interfaces = InterfaceMap<IFdtCommunication, AnsweredBy<IDispatch, IFdtCommunication>>;
 
     explicit CSimulatedActuator(ActuatorType type = ActuatorType::FieldDiagnostics);
+    // Behind the component of another actuator, see GetComponent: all of them answer on one thread.
+    CSimulatedActuator(ActuatorType type, std::shared_ptr<CAnswerThread> component);
     ~CSimulatedActuator();
 
     HRESULT Abort(BSTR document) override;
@@ -70,8 +74,10 @@ public:
     void SetAccessHook(std::function<void(std::uint16_t index)> hook);
     // Runs inside the frame's method that takes a request to the device, once, for the next one.
     void SetRequestHook(std::function<void()> hook);
-    // Ends the connection from the side of the component.
-    void BreakConnection();
+    const std::shared_ptr<CAnswerThread>& GetComponent() const;
+    // Ends the connection from the side of the component. Some name a connection to a virtual field device
+    // instead of the channel, and leave the channel open.
+    void BreakConnection(bool namesChannel = true);
     // The device loses its connections, and nobody is told.
     void Restart();
     // The component loses its channels, too, and gives their references again.

@@ -65,7 +65,7 @@ HRESULT CSimulatedBus::Take(BSTR invokeId, BSTR text, VARIANT_BOOL* accepted, DW
     const bool isAccepting = Accept(request.GetRecord());
     *accepted = isAccepting ? VARIANT_TRUE : VARIANT_FALSE;
     if (isAccepting)
-        Post([this, request] { Serve(request); });
+        m_answers->Post([this, request] { Serve(request); });
     return S_OK;
 }
 
@@ -77,12 +77,16 @@ bool CSimulatedBus::Accept(const std::string& record) {
 
 void CSimulatedBus::Abort(BSTR text) {
     Accept("abort");
-    Post([this, reference = Load(text).GetReference()] { CloseChannel(reference); });
+    m_answers->Post([this, reference = Load(text).GetReference()] { CloseChannel(reference); });
 }
 
-void CSimulatedBus::BreakConnection() {
-    Post([this] {
+void CSimulatedBus::BreakConnection(bool namesChannel) {
+    m_answers->Post([this, namesChannel] {
         const ComPtr<IFdtCommunicationEvents> callback = m_callback;
+        if (!namesChannel) {
+            Tell(*callback, &IFdtCommunicationEvents::OnAbort, m_connections.begin()->first);
+            return;
+        }
         for (const _bstr_t& reference : std::set(m_channels)) {
             CloseChannel(reference);
             Tell(*callback, &IFdtCommunicationEvents::OnAbort, reference);
@@ -91,7 +95,7 @@ void CSimulatedBus::BreakConnection() {
 }
 
 void CSimulatedBus::Restart(bool withComponent) {
-    Post([this, withComponent] {
+    m_answers->Post([this, withComponent] {
         m_connections.clear();
         if (!withComponent)
             return;
@@ -101,7 +105,7 @@ void CSimulatedBus::Restart(bool withComponent) {
 }
 
 void CSimulatedBus::DeliverLateAnswers() {
-    Post([this] {
+    m_answers->Post([this] {
         for (const std::function<void()>& deliver : std::exchange(m_lateAnswers, {}))
             deliver();
     });
@@ -115,43 +119,11 @@ std::vector<std::string> CSimulatedBus::TakeRequests() {
 // ---- The thread of the answers ----------------------------------------------------------------------------
 
 CSimulatedBus::~CSimulatedBus() {
-    Post([this] { m_isEnding = true; });
-    const HANDLE thread = m_thread.Get();
-    DWORD index = 0;
-    // An answer that is on its way may come back to the calling thread before it is through.
-    CoWaitForMultipleHandles(0, INFINITE, {&thread, 1}, &index);
-}
-
-void CSimulatedBus::Post(std::function<void()> action) {
-    {
-        const std::scoped_lock guard(m_lock);
-        m_actions.push_back(std::move(action));
-    }
-    SetEvent(m_wake.Get());
-}
-
-std::function<void()> CSimulatedBus::TakeAction() {
-    const std::scoped_lock guard(m_lock);
-    if (m_actions.empty())
-        return {};
-    std::function<void()> action = std::move(m_actions.front());
-    m_actions.pop_front();
-    return action;
-}
-
-DWORD CSimulatedBus::Run() {
-    const ComScope com;
-    const HANDLE wake = m_wake.Get();
-    while (!m_isEnding) {
-        DWORD index = 0;
-        if (const std::function<void()> action = TakeAction())
-            action();
-        else
-            CoWaitForMultipleHandles(0, INFINITE, {&wake, 1}, &index);
-    }
-    m_lateAnswers.clear();
-    m_callback.Reset();
-    return 0;
+    // They belong to that thread.
+    m_answers->Run([this] {
+        m_lateAnswers.clear();
+        m_callback.Reset();
+    });
 }
 
 void CSimulatedBus::Serve(const Request& request) {
@@ -167,8 +139,11 @@ void CSimulatedBus::Serve(const Request& request) {
     const ActuatorAnswer answer = TakeAnswer(request);
     const _bstr_t response = Respond(request, settings, answer);
     if (!response.empty() && m_callback) {
-        const auto send = [this, request, response, callback = m_callback](const _bstr_t& parentVersion) {
-            Send(*callback, request, response, parentVersion);
+        Request addressed = request;
+        if (answer == ActuatorAnswer::Astray)
+            addressed.invokeId = u"somebody else's";
+        const auto send = [this, addressed, response, callback = m_callback](const _bstr_t& parentVersion) {
+            Send(*callback, addressed, response, parentVersion);
         };
         if (answer == ActuatorAnswer::Late)
             m_lateAnswers.push_back([send, version = settings.parentVersion] { send(version); });

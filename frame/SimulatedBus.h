@@ -1,12 +1,11 @@
-// The bus of the simulated actuator: its connections, the actuator's objects, and the thread that answers.
+// The bus of the simulated actuator: its connections, and the actuator's objects.
 #pragma once
 
-#include <deque>
 #include <set>
 
 #include "frame/ActuatorObjects.h"
+#include "frame/AnswerThread.h"
 #include "frame/SimulatedActuator.h"
-#include "platform/ThreadSupport.h"
 #include "platform/XmlDom.h"
 
 // What a test may change at any moment.
@@ -30,8 +29,8 @@ struct BusSettings {
 
 class CSimulatedBus {
 public:
-    explicit CSimulatedBus(ActuatorType type)
-        : objects(type), m_thread(CreateThread([this] { return Run(); }, nullptr)) {}
+    CSimulatedBus(ActuatorType type, std::shared_ptr<CAnswerThread> answers)
+        : objects(type), m_answers(std::move(answers)) {}
     ~CSimulatedBus();
 
     template <class Action>
@@ -48,10 +47,11 @@ public:
     HRESULT Take(BSTR invokeId, BSTR text, VARIANT_BOOL* accepted, DWORD callbackCookie = 0);
     void Abort(BSTR text);
     bool Accept(const std::string& record);
-    void BreakConnection();
+    void BreakConnection(bool namesChannel);
     void Restart(bool withComponent);
     void DeliverLateAnswers();
     std::vector<std::string> TakeRequests();
+    const std::shared_ptr<CAnswerThread>& GetAnswerThread() const { return m_answers; }
 
     ActuatorObjects objects;
 
@@ -93,9 +93,6 @@ private:
     };
 
     static Request Load(BSTR text);
-    DWORD Run();
-    void Post(std::function<void()> action);
-    std::function<void()> TakeAction();
 
     void Serve(const Request& request);
     ActuatorAnswer TakeAnswer(const Request& request);
@@ -130,19 +127,15 @@ private:
     _bstr_t RefuseAccess(const Request& request);
     static _bstr_t RefuseAccess(const Request& request, const _bstr_t& code);
 
-    const HandleOwner m_wake{CreateEventW(false, false)};
-    std::mutex m_lock;  // for the three below
+    const std::shared_ptr<CAnswerThread> m_answers;
+    std::mutex m_lock;  // for the two below
     BusSettings m_settings;
-    std::deque<std::function<void()>> m_actions;
     std::vector<std::string> m_records;
 
-    // Only for the bus's own thread.
-    bool m_isEnding = false;
+    // Only for the thread of the answers.
     ComPtr<IFdtCommunicationEvents> m_callback;  // while there is a channel
     std::set<_bstr_t> m_channels;
     std::map<_bstr_t, Connection> m_connections;
     std::uint32_t m_lastReference = 0;
     std::vector<std::function<void()>> m_lateAnswers;
-
-    const HandleOwner m_thread;  // last: it uses all of the above
 };
