@@ -4,6 +4,7 @@
 #include "foundation/GIT.h"
 #include "platform/ComObject.h"
 #include "platform/DispatchImpl.h"
+#include "platform/ThreadSupport.h"
 
 namespace {
 
@@ -48,6 +49,8 @@ public:
     }
 
     Event started{false};
+    Event isOver{false};
+    const HandleOwner hasWork{CreateEventW(false, false)};
     Event callbackGone{false};
     DWORD callbackCookie = 0;  // set before the start is signalled
 
@@ -107,12 +110,11 @@ CCommunicationEvents::CCommunicationEvents(ICommunicationEvents& receiver)
 
 CCommunicationEvents::~CCommunicationEvents() {
     m_receiver->Detach();
-    if (m_threadId != 0)
-        PostThreadMessageW(m_threadId, WM_QUIT, 0, 0);
+    m_receiver->isOver->Set();
 }
 
 void CCommunicationEvents::Start() {
-    if (m_threadId == 0) {
+    if (!m_isRunning) {
         m_receiver->started->Reset();
         const auto run = [receiver = m_receiver]() -> DWORD {
             const ModuleLock module;
@@ -120,14 +122,18 @@ void CCommunicationEvents::Start() {
             receiver->started->Set();
             return 0;
         };
-        CloseHandle(CreateThread(run, &m_threadId));
+        m_isRunning = CloseHandle(CreateThread(run, nullptr));
     }
-    const bool isStarted = m_threadId != 0 && m_receiver->started.Wait(START_TIME);
+    const bool isStarted = m_isRunning && m_receiver->started.Wait(START_TIME);
     if (isStarted && m_receiver->callbackCookie != 0)
         return;
     if (isStarted)
-        m_threadId = 0;  // it has ended
+        m_isRunning = false;  // it has ended
     throw CBaseException(CLocation("CCommunicationEvents::Start"), ERROR_FAILED_TO_CREATE_THREAD);
+}
+
+void CCommunicationEvents::FinishLater() {
+    SetEvent(m_receiver->hasWork.Get());
 }
 
 ComPtr<IFdtCommunicationEvents> CCommunicationEvents::GetCallback() const {
@@ -142,9 +148,9 @@ void CCommunicationEvents::Serve(const std::shared_ptr<CReceiver>& receiver) {
         static_cast<IFdtCommunicationEvents*>(callback.Get()), IFdtCommunicationEvents::iid);
     callback.Reset();
     receiver->started->Set();
-    MSG message;
-    while (GetMessageW(message))
-        DispatchMessageW(message);
+    const HANDLE events[] = {receiver->isOver->GetHandle(), receiver->hasWork.Get()};
+    while (Threading::WaitWithMessageLoop(events, false, INFINITE) != WAIT_OBJECT_0)
+        receiver->Forward(&ICommunicationEvents::FinishAnswers);
     GetGIT().RevokeInterface(receiver->callbackCookie);
     // The frame may still hold the callback, and can only give it back to a thread that listens.
     receiver->callbackGone.Wait(LINGERING_TIME);

@@ -6,7 +6,8 @@
 #include "fdt/FdtInterfaces.h"
 #include "foundation/Threading.h"
 
-// Runs on the thread of the answers. The frame hears of no failure.
+// Runs on the thread of the answers. The frame's component waits for it, and with the component perhaps all
+// other devices of the segment: nothing here calls the frame.
 class ICommunicationEvents {
 public:
     virtual ~ICommunicationEvents() = default;
@@ -16,6 +17,8 @@ public:
                                    const _bstr_t& response) = 0;
     virtual void OnDisconnectResponse(const _bstr_t& invokeId, const _bstr_t& response) = 0;
     virtual void OnTransactionResponse(const _bstr_t& invokeId, const _bstr_t& response) = 0;
+    // After FinishLater, with nobody waiting: this may call the frame.
+    virtual void FinishAnswers() = 0;
 };
 
 class CCommunicationEvents {
@@ -30,6 +33,8 @@ public:
     // Throws unless the thread takes calls within ten seconds; it may be tried again. Does nothing while it
     // runs.
     void Start();
+    // Has FinishAnswers run as soon as the thread is free.
+    void FinishLater();
     // For the calling thread.
     ComPtr<IFdtCommunicationEvents> GetCallback() const;
 
@@ -40,5 +45,5 @@ private:
     static void Serve(const std::shared_ptr<CReceiver>& receiver);
 
     const std::shared_ptr<CReceiver> m_receiver;
-    DWORD m_threadId = 0;
+    bool m_isRunning = false;
 };

@@ -6,6 +6,7 @@
 #include "foundation/Conversions.h"
 #include "foundation/DocumentOutline.h"
 #include "foundation/IdGenerator.h"
+#include "foundation/StringUtilities.h"
 #include "foundation/XMLLoader.h"
 #include "foundation/XMLUtilities.h"
 
@@ -13,6 +14,8 @@ namespace {
 
 constexpr std::int32_t ABORT = 1;
 constexpr std::int32_t NO_CONNECTION = 2;
+// An answer that comes after so many further requests comes never.
+constexpr std::size_t MAX_UNANSWERED_CONNECTS = 100;
 // Some components give this in place of a reference when they have not connected.
 constexpr const OLECHAR* NO_REFERENCE = u"00000000-0000-0000-0000-000000000000";
 
@@ -96,20 +99,27 @@ private:
     _bstr_t m_response;
 };
 
-// While the answer to a connect may still open a connection.
-class CCommunicationProvider::CConnecting {
+// While the calling thread opens or closes the connection. The frame knows the outcome when it ends.
+class CCommunicationProvider::CChange {
 public:
-    explicit CConnecting(CCommunicationProvider& provider) : m_provider(provider) {}
-    ~CConnecting() { m_provider.CloseStrayConnections(); }
-    CConnecting(const CConnecting&) = delete;
-    CConnecting& operator=(const CConnecting&) = delete;
+    explicit CChange(CCommunicationProvider& provider) : m_provider(provider) {}
+    ~CChange() {
+        {
+            const std::scoped_lock guard(m_provider.m_lock);
+            m_provider.m_connecting = nullptr;
+        }
+        GiveBack("CCommunicationProvider::FinishAnswers", [this] { m_provider.FinishAnswers(); });
+    }
+    CChange(const CChange&) = delete;
+    CChange& operator=(const CChange&) = delete;
 
 private:
     CCommunicationProvider& m_provider;
 };
 
-CCommunicationProvider::CCommunicationProvider(IDTMStatus& status, IFdtInterfaceAccess& frame)
-    : m_status(status), m_frame(frame) {}
+CCommunicationProvider::CCommunicationProvider(IDTMStatus& status, IFdtInterfaceAccess& frame,
+                                               ForgetDevice forgetDevice)
+    : m_status(status), m_frame(frame), m_forgetDevice(std::move(forgetDevice)) {}
 
 void CCommunicationProvider::Initialize() {
     WithLocation(CLocation("CCommunicationProvider::Initialize"), [&] {
@@ -122,12 +132,14 @@ void CCommunicationProvider::Shutdown() {
     if (!m_isInitialized.exchange(false))
         return;
     const _bstr_t reference = GetCommunicationReference();
-    const CEnding ending(ForgetConnection(), RequestEnd::Cancelled);
+    const CEnding ending(ForgetConnection(false), RequestEnd::Cancelled);
     AbortConnection(reference);
     const DTMState state = m_status.GetState();
-    if (state == DTMState::GoingOnline || state == DTMState::Online || state == DTMState::GoingOffline)
-        LogFailure(CLocation("CCommunicationProvider::Shutdown"), m_status.GetTag(),
-                   [&] { m_status.SetState(DTMState::CommunicationSet); });
+    LogFailure(CLocation("CCommunicationProvider::Shutdown"), m_status.GetTag(), [&] {
+        if (state == DTMState::GoingOnline || state == DTMState::Online || state == DTMState::GoingOffline)
+            m_status.RecordState(DTMState::CommunicationSet);
+        FinishAnswers();  // the frame takes the channel away afterwards
+    });
 }
 
 bool CCommunicationProvider::IsOnline() {
@@ -173,12 +185,13 @@ _bstr_t CCommunicationProvider::Exchange(const CLocation& here, RequestKind kind
         invokeId = CIdGenerator::NewGuidString();
         // Before the call: the frame may answer inside it.
         request = m_requests.Add(invokeId, kind);
-        if (kind == RequestKind::Connect) {
-            const std::scoped_lock guard(m_lock);
-            m_connecting = request;
-        }
-        if (!m_isInitialized)  // a shutdown may just have missed this request
+        if (kind == RequestKind::Connect)
+            RememberConnect(invokeId, request);
+        // What ends connections may just have missed this request.
+        if (!m_isInitialized)
             throw CBaseException(here, ERROR_NOT_INITIALIZED);
+        if (kind != RequestKind::Connect)
+            RequireConnection(here);
         Check(here, call(invokeId));
     });
     if (refusal.IsSet()) {
@@ -205,7 +218,7 @@ void CCommunicationProvider::Withdraw(RequestKind kind, const _bstr_t& reason) {
     if (kind == RequestKind::Transaction || m_status.GetState() != course.underWay)
         return;
     LogFailure(CLocation("CCommunicationProvider::Withdraw"), m_status.GetTag(), [&] {
-        m_status.SetState(course.before, false, kind == RequestKind::Connect ? reason : _bstr_t());
+        m_status.RecordState(course.before, kind == RequestKind::Connect ? reason : _bstr_t());
     });
 }
 
@@ -216,7 +229,8 @@ _bstr_t CCommunicationProvider::ConnectRequest(const _bstr_t& protocolId, const 
     if (!GetCommunicationReference().empty())
         throw CBaseException(here, ERROR_ALREADY_CONNECTED);
     const ComPtr<IFdtCommunication> frame = GetFrame(here);
-    const CConnecting connecting(*this);
+    CloseStrayConnections();  // the component may give their references again
+    const CChange change(*this);
     m_status.SetState(DTMState::GoingOnline);
     return Exchange(here, RequestKind::Connect, milliseconds, [&](const _bstr_t& invokeId) {
         return Ask(*frame, &IFdtCommunication::ConnectRequest, m_events.GetCallback(), invokeId, protocolId,
@@ -229,6 +243,7 @@ _bstr_t CCommunicationProvider::DisconnectRequest(const _bstr_t& request, DWORD 
     Verify(here, DTMCondition::IFdtCommunicationDisconnectRequest);
     RequireConnection(here);
     const ComPtr<IFdtCommunication> frame = GetFrame(here);
+    const CChange change(*this);
     m_status.SetState(DTMState::GoingOffline);
     return Exchange(here, RequestKind::Disconnect, milliseconds, [&](const _bstr_t& invokeId) {
         return Ask(*frame, &IFdtCommunication::DisconnectRequest, invokeId, request);
@@ -250,7 +265,7 @@ void CCommunicationProvider::Abort(const _bstr_t& document, bool report) {
     const CLocation here("CCommunicationProvider::Abort");
     Verify(here, DTMCondition::IFdtCommunicationAbort);
     const ComPtr<IFdtCommunication> frame = GetFrame(here);
-    const CEnding ending(ForgetConnection(), RequestEnd::Aborted);
+    const CEnding ending(ForgetConnection(report), RequestEnd::Aborted);
     Tell(*frame, &IFdtCommunication::Abort, document);
     m_status.SetState(DTMState::CommunicationSet, false, report ? DescribeFailure(ABORT) : _bstr_t());
 }
@@ -294,12 +309,14 @@ void CCommunicationProvider::OnConnectResponse(const _bstr_t& invokeId, const _b
     const _bstr_t tag = m_status.GetTag();
     LogFailure(here, tag, [&] {
         CEnding ending(m_requests.Take(invokeId, RequestKind::Connect), RequestEnd::Aborted);
+        if (!ForgetConnect(invokeId))  // another DTM's, or answered before
+            return;
         const _bstr_t reference = LogFailure(here, tag, _bstr_t(), [&] { return ReadReference(response); });
         if (ending.ConcernsNobody())
-            return RefuseConnection(reference);
+            return CloseLater(reference);
         ending.Answer(response);
         if (reference.empty())
-            m_status.SetState(DTMState::CommunicationSet, false, response);
+            m_status.RecordState(DTMState::CommunicationSet, response);
         else
             EnterConnection(ending, reference, parentVersion);
     });
@@ -319,7 +336,7 @@ void CCommunicationProvider::EnterConnection(CEnding& ending, const _bstr_t& ref
             m_communicationReference = reference;
             m_parentFdtVersion = version;
         }
-        m_status.SetState(DTMState::Online);
+        m_status.RecordState(DTMState::Online);
     });
     if (!failure.IsSet())
         return;
@@ -329,7 +346,7 @@ void CCommunicationProvider::EnterConnection(CEnding& ending, const _bstr_t& ref
         if (m_communicationReference == reference)
             m_communicationReference = {};
     }
-    AbortConnection(reference);
+    CloseLater(reference);
     throw failure;
 }
 
@@ -343,8 +360,8 @@ void CCommunicationProvider::OnDisconnectResponse(const _bstr_t& invokeId, const
         ending.Answer(response);
         if (LogFailure(here, tag, true, [&] { return HasCommunicationError(response); }))
             return Withdraw(RequestKind::Disconnect, {});
-        const CEnding others(ForgetConnection(), RequestEnd::Aborted);
-        m_status.SetState(DTMState::CommunicationSet);
+        const CEnding others(ForgetConnection(false), RequestEnd::Aborted);
+        m_status.RecordState(DTMState::CommunicationSet);
     });
 }
 
@@ -355,47 +372,71 @@ void CCommunicationProvider::OnTransactionResponse(const _bstr_t& invokeId, cons
                 u"OnTransactionResponse", response);
 }
 
-void CCommunicationProvider::OnAbort(const _bstr_t&) {
+void CCommunicationProvider::OnAbort(const _bstr_t& communicationReference) {
     if (!m_isInitialized)
         return;
     LogFailure(CLocation("CCommunicationProvider::OnAbort"), m_status.GetTag(), [&] {
-        const CEnding ending(ForgetConnection(), RequestEnd::Aborted);
-        m_status.SetState(DTMState::CommunicationSet, false, DescribeFailure(ABORT));
+        const _bstr_t channel = GetCommunicationReference();
+        const CEnding ending(ForgetConnection(true), RequestEnd::Aborted);
+        m_status.RecordState(DTMState::CommunicationSet, DescribeFailure(ABORT));
+        m_events.FinishLater();
+        // Some name a connection to a virtual field device, and the channel stays open.
+        if (!communicationReference.empty() && communicationReference != channel)
+            CloseLater(channel);
     });
+}
+
+void CCommunicationProvider::FinishAnswers() {
+    CloseStrayConnections();
+    m_status.TellStates();
 }
 
 // ---- Connections ------------------------------------------------------------------------------------------
 
 // Returns those who wait for an answer that cannot come any more.
-CCommunicationProvider::Requests CCommunicationProvider::ForgetConnection() noexcept {
+CCommunicationProvider::Requests CCommunicationProvider::ForgetConnection(bool isLost) noexcept {
+    _bstr_t reference;
     {
         const std::scoped_lock guard(m_lock);
         m_connecting = nullptr;
-        m_communicationReference = {};
+        reference = std::exchange(m_communicationReference, {});
     }
+    if (!reference.empty() && m_forgetDevice)
+        GiveBack("CCommunicationProvider::ForgetConnection", [&] { m_forgetDevice(isLost); });
     return m_requests.TakeAll();
 }
 
-// Nobody waits for it any more, and nobody else would close what the component has opened. It may have given
-// the reference of our own connection, though, or be about to give it.
-void CCommunicationProvider::RefuseConnection(const _bstr_t& reference) {
+void CCommunicationProvider::RememberConnect(const _bstr_t& invokeId, const Request& request) {
+    const std::scoped_lock guard(m_lock);
+    m_unansweredConnects.push_back(CStringUtilities::ToLower(invokeId));
+    if (m_unansweredConnects.size() > MAX_UNANSWERED_CONNECTS)
+        m_unansweredConnects.pop_front();
+    m_connecting = request;
+}
+
+bool CCommunicationProvider::ForgetConnect(const _bstr_t& invokeId) {
+    const std::scoped_lock guard(m_lock);
+    return std::erase(m_unansweredConnects, CStringUtilities::ToLower(invokeId)) != 0;
+}
+
+// Nobody else would close what the component has opened. It may have given the reference of our own
+// connection, though, or be about to give it.
+void CCommunicationProvider::CloseLater(const _bstr_t& reference) {
     {
         const std::scoped_lock guard(m_lock);
-        if (reference == m_communicationReference)
+        if (reference.empty() || reference == m_communicationReference)
             return;
-        if (m_connecting != nullptr) {
-            m_strayReferences.push_back(reference);
-            return;
-        }
+        m_strayReferences.push_back(reference);
     }
-    AbortConnection(reference);
+    m_events.FinishLater();
 }
 
 void CCommunicationProvider::CloseStrayConnections() noexcept {
     std::vector<_bstr_t> references;
     {
         const std::scoped_lock guard(m_lock);
-        m_connecting = nullptr;
+        if (m_connecting != nullptr)
+            return;
         references.swap(m_strayReferences);
         std::erase(references, m_communicationReference);
     }

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <atomic>
+#include <deque>
+#include <functional>
 
 #include "FF/CommunicationEvents.h"
 #include "FF/PendingRequests.h"
@@ -11,12 +13,18 @@
 #include "fdt/IFdtInterfaceAccess.h"
 #include "foundation/Exception.h"
 
-// Neither the lock nor anything else is held while the frame is called or the DTM's state is moved: observers
-// of the state call the frame.
+// The frame's answers only move the DTM's state and end the requests that wait for them; this is complete
+// when such a request ends. The frame hears of the state afterwards: from the thread that connects or
+// disconnects, before that returns, else from the thread of the answers. No lock is held while the frame is
+// called.
 class CCommunicationProvider : ICommunicationEvents {
 public:
-    // Both are the DTM, and outlive the provider.
-    CCommunicationProvider(IDTMStatus& status, IFdtInterfaceAccess& frame);
+    // Runs when a connection has ended, before there can be another one; lost means by a failure. It calls
+    // neither the frame nor a page.
+    using ForgetDevice = std::function<void(bool isLost)>;
+
+    // The first two are the DTM, and outlive the provider.
+    CCommunicationProvider(IDTMStatus& status, IFdtInterfaceAccess& frame, ForgetDevice forgetDevice = {});
 
     // On the frame's thread. After a shutdown the provider may be initialized again.
     void Initialize();
@@ -44,7 +52,7 @@ public:
 
 private:
     class CEnding;
-    class CConnecting;
+    class CChange;
     using Request = CPendingRequests::Request;
     using Requests = CPendingRequests::Requests;
 
@@ -53,6 +61,7 @@ private:
                            const _bstr_t& response) override;
     void OnDisconnectResponse(const _bstr_t& invokeId, const _bstr_t& response) override;
     void OnTransactionResponse(const _bstr_t& invokeId, const _bstr_t& response) override;
+    void FinishAnswers() override;
 
     // Throw when the DTM may not do this now, or cannot.
     void Verify(const CLocation& here, DTMCondition condition);
@@ -67,21 +76,25 @@ private:
     void TellSequence(const CLocation& here, DTMCondition condition, Method method, const _bstr_t& request);
 
     void EnterConnection(CEnding& ending, const _bstr_t& reference, const _bstr_t& parentVersion);
-    Requests ForgetConnection() noexcept;
-    void RefuseConnection(const _bstr_t& reference);
+    Requests ForgetConnection(bool isLost) noexcept;
+    void RememberConnect(const _bstr_t& invokeId, const Request& request);
+    bool ForgetConnect(const _bstr_t& invokeId);
+    void CloseLater(const _bstr_t& reference);
     void CloseStrayConnections() noexcept;
     void AbortConnection(const _bstr_t& reference) noexcept;
     _bstr_t DescribeFailure(std::int32_t error);
 
     IDTMStatus& m_status;
     IFdtInterfaceAccess& m_frame;
+    const ForgetDevice m_forgetDevice;
     std::atomic<bool> m_isInitialized = false;
     std::atomic<bool> m_dispatchMessages = false;
     CPendingRequests m_requests;
 
-    std::mutex m_lock;                       // for those below
-    Request m_connecting;                    // whose answer may still open a connection
-    std::vector<_bstr_t> m_strayReferences;  // of answers that came meanwhile, but too late
+    std::mutex m_lock;                         // for those below
+    Request m_connecting;                      // whose answer may still open a connection
+    std::deque<_bstr_t> m_unansweredConnects;  // the latest of them, in lower case
+    std::vector<_bstr_t> m_strayReferences;    // the component has these open, and nobody uses them
     _bstr_t m_communicationReference;
     SchemaVersion m_parentFdtVersion;
 

@@ -15,7 +15,7 @@
 // Each uses only what stands above it.
 struct CActuator {
     CActuator(CDTMBase& dtm, CStringObject& tag)
-        : provider(dtm, dtm),
+        : provider(dtm, dtm, [this](bool isLost) { preparation.ForgetConnection(isLost); }),
           model(access, capabilities, dtm, description),
           preparation(model, access, dtm.GetUIManager(), dtm),
           transfers(model, dtm.GetPersistenceManager(), dtm, dtm, dtm.GetUIManager()),

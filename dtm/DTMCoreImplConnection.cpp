@@ -168,16 +168,8 @@ bool CDTMCoreImpl::Callback_PrepareToRelease() {
     return true;
 }
 
-void CDTMCoreImpl::OnStateChanged(DTMState previous, DTMState current, const _bstr_t& reason) {
+void CDTMCoreImpl::OnStateChanged(DTMState previous, DTMState current, const _bstr_t&) {
     LogFailure("CDTMCoreImpl::OnStateChanged", GetTag(), [&] {
-        if (previous == DTMState::Online || previous == DTMState::GoingOffline) {
-            // Behind a connection that was lost there may be another valve the next time.
-            if (!reason.empty())
-                m_actuator->preparation.ForgetDevice();
-            else
-                m_actuator->model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).ForgetValues();
-            return;
-        }
         if (previous == DTMState::CommunicationSet && current == DTMState::Configured)
             m_actuator->busInformation.SetPdTag(UNKNOWN_PD_TAG);
         SignalFunctionChanged();

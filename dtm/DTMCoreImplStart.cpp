@@ -94,6 +94,4 @@ void CDTMCoreImpl::RegisterForStateChanges() {
     tracker.RegisterTransition(DTMState::CommunicationSet, DTMState::Configured, *this);
     tracker.RegisterTransition(DTMState::Configured, DTMState::CommunicationSet, *this);
     tracker.RegisterTransition(DTMState::Running, DTMState::Configured, *this);
-    tracker.RegisterTransition(DTMState::Online, DTMState::CommunicationSet, *this);
-    tracker.RegisterTransition(DTMState::GoingOffline, DTMState::CommunicationSet, *this);
 }

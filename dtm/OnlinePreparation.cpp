@@ -114,6 +114,10 @@ void COnlinePreparation::ForgetDevice() {
     m_identity = Identity::Unknown;
 }
 
+void COnlinePreparation::ForgetConnection(bool isLost) {
+    isLost ? ForgetDevice() : GetOnlineDataSet().ForgetValues();
+}
+
 bool COnlinePreparation::IsPrepared() {
     const COnlineConsistencyService* const consistency = m_model.GetOnlineConsistencyService();
     return GetIdentity() == Identity::Confirmed &&

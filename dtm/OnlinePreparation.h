@@ -27,6 +27,9 @@ public:
     // These are for every thread.
     // Another device may be connected from now on: its identity and its values are not known.
     void ForgetDevice();
+    // Its values may have changed when there is another connection; behind one that was lost there may be
+    // another device the next time.
+    void ForgetConnection(bool isLost);
     // Whether the expected device is connected and the online values are its own.
     bool IsPrepared();
     // So that the user may try again, and on every new communication or address. True when the next

@@ -95,6 +95,8 @@ public:
 
     // IDTMStatus
     void SetState(DTMState state, bool force = false, const _bstr_t& reason = {}) override;
+    void RecordState(DTMState state, const _bstr_t& reason = {}) override;
+    void TellStates() override;
     void SetDataSetState(DataSetState state) override;
     void SetIsCommunicating(bool communicating) override;
     DTMState GetState() override { return m_stateMachine.GetState(); }

@@ -11,13 +11,25 @@ _bstr_t FlagText(bool flag) {
 
 }  // namespace
 
-// The frame hears of it here, perhaps from the thread that brings the device's answers.
+// The frame hears of it here.
 void CDTMBaseImpl::SetState(DTMState state, bool force, const _bstr_t& reason) {
     const CAwaitedThreads::Work work(m_awaitedThreads);
     WithLocation(CLocation("CDTMBaseImpl::SetState"), [&] {
         if (m_stateMachine.EnterState(state, force, reason))
             NotifyLibrary(LibraryNotification::StateChanged);
     });
+}
+
+void CDTMBaseImpl::RecordState(DTMState state, const _bstr_t& reason) {
+    WithLocation(CLocation("CDTMBaseImpl::RecordState"), [&] { m_stateMachine.RecordState(state, reason); });
+}
+
+// Perhaps on a thread for which no release would wait otherwise.
+void CDTMBaseImpl::TellStates() {
+    const CActivities::Activity activity(m_activities);
+    const CAwaitedThreads::Work work(m_awaitedThreads);
+    if (m_stateMachine.TellObservers())
+        NotifyLibrary(LibraryNotification::StateChanged);
 }
 
 void CDTMBaseImpl::SetDataSetState(DataSetState state) {

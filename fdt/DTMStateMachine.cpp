@@ -127,38 +127,42 @@ _bstr_t CDTMStateMachine::GetConditionName(DTMCondition condition) {
 
 void CDTMStateMachine::SetState(DTMState state, bool force, const _bstr_t& reason) {
     Move(state, force, false, reason);
+    TellObservers();
 }
 
 bool CDTMStateMachine::EnterState(DTMState state, bool force, const _bstr_t& reason) {
-    return Move(state, force, true, reason);
+    const bool hasMoved = Move(state, force, true, reason);
+    if (hasMoved)
+        TellObservers();
+    return hasMoved;
 }
 
 bool CDTMStateMachine::Move(DTMState state, bool force, bool mayBeThere, const _bstr_t& reason) {
-    {
-        const std::scoped_lock guard(m_lock);
-        const DTMState previous = m_state;
-        if (previous == state && (mayBeThere || force))
-            return false;
-        if (!force && !IsMoveAllowed(previous, state))
-            throw CBaseException(CLocation("CDTMBase::SetState"), ERROR_INVALID_STATE_TRANSITION,
-                                 GetStateName(previous) + u" -> " + GetStateName(state));
-        m_untold.push_back({previous, state, reason});
-        m_state = state;
-        if (std::exchange(m_isTelling, true))
-            return true;
-    }
-    TellObservers();
+    const std::scoped_lock guard(m_lock);
+    const DTMState previous = m_state;
+    if (previous == state && (mayBeThere || force))
+        return false;
+    if (!force && !IsMoveAllowed(previous, state))
+        throw CBaseException(CLocation("CDTMBase::SetState"), ERROR_INVALID_STATE_TRANSITION,
+                             GetStateName(previous) + u" -> " + GetStateName(state));
+    m_untold.push_back({previous, state, reason});
+    m_state = state;
     return true;
 }
 
-void CDTMStateMachine::TellObservers() {
+bool CDTMStateMachine::TellObservers() {
+    {
+        const std::scoped_lock guard(m_lock);
+        if (m_untold.empty() || std::exchange(m_isTelling, true))
+            return false;
+    }
     while (true) {
         StateChange change;
         {
             const std::scoped_lock guard(m_lock);
             if (m_untold.empty()) {
                 m_isTelling = false;
-                return;
+                return true;
             }
             change = std::move(m_untold.front());
             m_untold.pop_front();

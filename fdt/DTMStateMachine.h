@@ -18,6 +18,10 @@ public:
     void SetState(DTMState state, bool force = false, const _bstr_t& reason = {});
     // The same, but a state that is already there is fine. True when this call made the move.
     bool EnterState(DTMState state, bool force, const _bstr_t& reason);
+    // The same, but observers hear of it only when somebody tells them, or makes another move.
+    void RecordState(DTMState state, const _bstr_t& reason) { Move(state, false, true, reason); }
+    // True when there was something to tell. Otherwise another thread may still be telling it.
+    bool TellObservers();
 
     static constexpr bool IsCommunicationSetState(DTMState state) {
         return state == DTMState::GoingOffline || state == DTMState::Online ||
@@ -34,7 +38,6 @@ private:
     };
 
     bool Move(DTMState state, bool force, bool mayBeThere, const _bstr_t& reason);
-    void TellObservers();
 
     std::atomic<DTMState> m_state = DTMState::Up;  // changes under the lock only
     std::mutex m_lock;

@@ -10,6 +10,10 @@ public:
     // A state that is already reached changes nothing. The reason is an FDT communication error document when
     // the connection was lost, else empty.
     virtual void SetState(DTMState state, bool force = false, const _bstr_t& reason = {}) = 0;
+    // The same for a thread that others need: it calls neither the frame nor a page. They hear of it, in
+    // order, when another thread tells them or sets a state.
+    virtual void RecordState(DTMState state, const _bstr_t& reason = {}) = 0;
+    virtual void TellStates() = 0;
     virtual void SetDataSetState(DataSetState state) = 0;
     virtual void SetIsCommunicating(bool communicating) = 0;
     virtual DTMState GetState() = 0;

@@ -55,6 +55,16 @@ protected:
             WaitForSingleObject(gate.Get(), INFINITE);
         });
     }
+    // So many, in order of the alphabet: an abort comes when it can.
+    Strings TakeRequests(std::size_t count) {
+        Strings requests;
+        while (requests.size() < count) {
+            Threading::PumpMessages();
+            std::ranges::copy(actuator.TakeRequests(), std::back_inserter(requests));
+        }
+        std::ranges::sort(requests);
+        return requests;
+    }
     void ExpectDisconnected() {
         EXPECT_EQ(dtm.GetState(), DTMState::CommunicationSet);
         EXPECT_EQ(provider->GetCommunicationReference(), u"");
@@ -122,9 +132,30 @@ TEST_F(CommunicationProviderThreads, CloseAConnectionThatCameTooLate) {
     SetEvent(gate.Get());
     Connect();
     EXPECT_NE(Identify().ToUtf8().find("fdt:tag='V-101'"), std::string::npos);
-    Strings requests = actuator.TakeRequests();
-    std::ranges::sort(requests);
-    EXPECT_EQ(requests, (Strings{"abort", "connect", "connect", "identify"}));
+    EXPECT_EQ(TakeRequests(4), (Strings{"abort", "connect", "connect", "identify"}));
+}
+
+TEST_F(CommunicationProviderThreads, CloseAConnectionThatOpensAfterAnAbort) {
+    actuator.SetAccessHook([&](std::uint16_t) {
+        actuator.SetAccessHook({});
+        provider->Abort(u"<FDT/>", true);
+    });
+    EXPECT_ERROR(Connect(), ERROR_NO_RESPONSE_AVAILABLE, u"3");
+    ExpectDisconnected();
+    EXPECT_EQ(TakeRequests(3), (Strings{"abort", "abort", "connect"}));
+    Connect();
+    EXPECT_NE(Identify().ToUtf8().find("fdt:tag='V-101'"), std::string::npos);
+}
+
+// One component may serve several DTMs, and mix them up.
+TEST_F(CommunicationProviderThreads, LeaveTheConnectionsOfOthersAlone) {
+    SetEvent(gate.Get());
+    AnswerLate();
+    actuator.SetAnswer("connect", ActuatorAnswer::Astray, 1);
+    EXPECT_ERROR(Connect(), ERROR_NO_RESPONSE_AVAILABLE, u"0");
+    Connect();
+    Identify();
+    EXPECT_EQ(actuator.TakeRequests(), (Strings{"connect", "connect", "identify"}));
 }
 
 // Some components answer more than once, and give references again.
@@ -165,12 +196,11 @@ TEST_F(CommunicationProviderThreads, StayOnlineWhenTheirOwnConnectionIsOfferedAg
 
 // What has been done must not count as failed.
 TEST_F(CommunicationProviderThreads, TakeAnAnswerThatArrivesAsTheTimeEnds) {
-    Observer online([&] {
+    dtm.onRecord = [&](DTMState) {
         clock.AwaitSleepers(1);
         clock.Step(TIME);
         clock.AwaitSleepers(1);  // the time is over, and the answer is still on its way
-    });
-    dtm.GetStateTracker().Register(DTMState::Online, online);
+    };
     EXPECT_NE(Connect().ToUtf8().find("<ConnectResponse"), std::string::npos);
 }
 
@@ -218,7 +248,9 @@ TEST_F(CommunicationProviderThreads, EndRequestsWhenTheConnectionIsLost) {
         });
         EXPECT_ERROR(Identify(), ERROR_NO_RESPONSE_AVAILABLE, end);
         ExpectDisconnected();
-        const Strings moves = dtm.TakeMoves();
+        Strings moves;
+        while ((moves = dtm.TakeMoves()).empty())  // the frame may hear of it later
+            Threading::PumpMessages();
         ASSERT_EQ(moves.size(), 1);
         EXPECT_EQ(moves[0].find("communicationError=\"abort\"") != std::string::npos, isReported) << moves[0];
     }

@@ -105,6 +105,17 @@ TEST_F(DeviceTransfersThreads, ConnectAnewAfterOneThatWasLost) {
     EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
 }
 
+// Nobody else would close a channel that the component has kept.
+TEST_F(DeviceTransfersThreads, CloseTheChannelWhenTheComponentNamesAnotherConnection) {
+    EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
+    actuator->TakeRequests();
+    actuator->BreakConnection(false);
+    std::vector<std::string> requests;
+    Await([&] { return !requests.empty() || !(requests = actuator->TakeRequests()).empty(); });
+    EXPECT_EQ(requests, std::vector<std::string>{"abort"});
+    EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
+}
+
 // An edit of the online page stays, and so must the checkbox that tells whether it is a limit at all.
 TEST_F(DeviceTransfersThreads, LeaveOnlineEditsOfTheBreakoutTorqueWhole) {
     constexpr std::uint16_t breakoutTorque = 477 + 76;

@@ -88,6 +88,9 @@ TEST_F(KnownValuesThreads, EndWithTheConnection) {
 
 // The address changes, or the connection breaks, while the page is open.
 TEST_F(KnownValuesThreads, AreNotThoseOfTheFormerValve) {
+    frame.On("IDtmEvents::OnOnlineStateChanged", [&](FrameCall& call) {
+        EXPECT_TRUE(call.arguments.back() == u"yes" || Show() == u"-") << "from the first moment";
+    });
     EXPECT_TRUE(Connect());
     for (const bool isBroken : {false, true}) {
         SCOPED_TRACE(isBroken);

@@ -10,6 +10,8 @@
 class TestStatus : public IDTMStatus {
 public:
     void SetState(DTMState, bool, const _bstr_t&) override {}
+    void RecordState(DTMState, const _bstr_t&) override {}
+    void TellStates() override {}
     void SetDataSetState(DataSetState state) override { m_dataSetState = state; }
     void SetIsCommunicating(bool) override {}
     DTMState GetState() override { return DTMState::Online; }
