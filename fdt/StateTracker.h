@@ -11,8 +11,8 @@
 class IStateObserver {
 public:
     virtual ~IStateObserver() = default;
-    // On the thread that made the move, or on one that is still telling of an earlier move. The reason is not
-    // empty when the connection was lost.
+    // On the thread that made the move, or on another that tells of it. The reason is not empty when the
+    // connection was lost.
     virtual void OnStateChanged(DTMState previous, DTMState current, const _bstr_t& reason) = 0;
 };
 

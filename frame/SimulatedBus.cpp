@@ -83,7 +83,7 @@ void CSimulatedBus::Abort(BSTR text) {
 void CSimulatedBus::BreakConnection(bool namesChannel) {
     m_answers->Post([this, namesChannel] {
         const ComPtr<IFdtCommunicationEvents> callback = m_callback;
-        if (!namesChannel) {
+        if (!namesChannel && !m_connections.empty()) {
             Tell(*callback, &IFdtCommunicationEvents::OnAbort, m_connections.begin()->first);
             return;
         }

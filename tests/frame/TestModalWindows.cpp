@@ -94,6 +94,21 @@ TEST_F(ModalWindowsThreads, EndAReaderWithItsChannel) {
     EXPECT_TRUE(IsBusInformationRead());
 }
 
+// It may stay open until the DTM says that the channel can go.
+TEST_F(ModalWindowsThreads, AboutALostValveMayOutlastItsChannel) {
+    EXPECT_EQ(GetAddress(), u"20");
+    bool isPrepared = false;
+    Inside("IDtmEvents::OnOnlineStateChanged", [&] {
+        EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToReleaseCommunication).value);
+        isPrepared = Await([&] { return preparedReleases != 0; });
+    });
+    actuator->BreakConnection();
+    EXPECT_TRUE(Await([&] { return isPrepared; }));
+    EXPECT_TRUE(Ask(*dtm, &IDtm::ReleaseCommunication).value);
+    EXPECT_TRUE(Connect());
+    EXPECT_EQ(GetAddress(), u"20");
+}
+
 // Whoever needs the worker, which needs the frame's answer, goes on without it.
 TEST_F(ModalWindowsThreads, InsideTheQuestionForTheLock) {
     Save();
