@@ -15,8 +15,8 @@ public:
     CAnswerThread& operator=(const CAnswerThread&) = delete;
 
     void Post(std::function<void()> action);
-    // Returns after the action has run, and with it all that was posted before. Serves the answers that are on
-    // their way to the calling thread.
+    // Returns after the action has run, and with it all that was posted before. Serves the answers that are
+    // on their way to the calling thread.
     void Run(const std::function<void()>& action);
 
 private:
@@ -26,6 +26,6 @@ private:
     const HandleOwner m_wake{CreateEventW(false, false)};
     std::mutex m_lock;
     std::deque<std::function<void()>> m_actions;
-    bool m_isEnding = false;    // only for the thread itself
+    bool m_isEnding = false;     // only for the thread itself
     const HandleOwner m_thread;  // last: it uses all of the above
 };
