@@ -208,7 +208,7 @@ void CDTMBase::StoreIfConfigured() {
         return;
     StoreChanges();
     // The DTM goes all the same, but nobody shall believe that the project has the changes.
-    if (GetPersistenceManager().IsModified() || GetPersistenceManager().IsDirty())
+    if (GetPersistenceManager().LacksChanges())
         SignalError(Translate(u"DATASET_NOT_SAVED"));
 }
 

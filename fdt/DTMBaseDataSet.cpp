@@ -101,7 +101,7 @@ HRESULT CDTMBase::_OnUnlockDataSet(BSTR systemTag, BSTR, VARIANT_BOOL* result) {
 void CDTMBase::StoreChanges() {
     const CLocation here("CDTMBase::StoreChanges");
     LogFailure(here, here, [&] {
-        CDataSetChange change(GetPersistenceManager(), *this, CDataSetChange::Origin::Frame);
+        CDataSetChange change(GetPersistenceManager(), *this, CDataSetChange::Origin::Device);
         if (GetPersistenceManager().IsModified())
             change.Store([] {});
     });

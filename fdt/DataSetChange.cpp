@@ -3,7 +3,7 @@
 #include "foundation/LanguageSupport.h"
 
 CDataSetChange::CDataSetChange(CPersistenceManager& dataSet, IDTMStatus& status, Origin origin)
-    : m_dataSet(dataSet), m_status(status), m_lock(dataSet) {
+    : m_dataSet(dataSet), m_status(status), m_origin(origin), m_lock(dataSet) {
     const CLocation here("CDataSetChange::CDataSetChange");
     dataSet.RequireLatest(here);
     if (m_lock.GetAnswer() == LockAnswer::NotYet)
@@ -23,7 +23,8 @@ void CDataSetChange::RequirePossible(CPersistenceManager& dataSet, Origin origin
 void CDataSetChange::Store(const Undo& undo) {
     const CLocation here("CDataSetChange::Store");
     WithReport(
-        here, [&](const CBaseException&) { GiveBack(here, undo); }, [&] { m_dataSet.Store(); });
+        here, [&](const CBaseException&) { GiveBack(here, undo); },
+        [&] { m_dataSet.Store(m_origin == Origin::Device); });
     m_dataSet.RequestSave();
 }
 

@@ -10,7 +10,7 @@
 // agree.
 class CDataSetChange {
 public:
-    enum class Origin { User, Frame, Transfer };
+    enum class Origin { User, Frame, Transfer, Device };
     using Undo = std::function<void()>;
 
     // Throws with a message for the user when the data set cannot be changed now.
@@ -28,5 +28,6 @@ public:
 private:
     CPersistenceManager& m_dataSet;
     IDTMStatus& m_status;
+    const Origin m_origin;
     const CDataSetLock m_lock;
 };

@@ -19,8 +19,12 @@ LockAnswer CFrameLock::Take(HANDLE abandoned) {
     std::unique_lock guard(m_lock);
     if (!AwaitAnswer(guard, abandoned))
         return LockAnswer::NotYet;
-    if (!m_isHeld)
+    if (!m_isHeld) {
+        const bool wasLocked = m_isLockedExternally;
         m_isHeld = Ask(guard, &IContainerServices::LockDataSet);
+        if (m_isHeld && !wasLocked)
+            m_isLockedExternally = false;  // the frame has told of this very lock
+    }
     m_levels += m_isHeld;
     return m_isHeld ? LockAnswer::Granted : LockAnswer::Refused;
 }
@@ -54,9 +58,10 @@ bool CFrameLock::IsHeld() {
     return m_isHeld && !m_isLockedExternally;
 }
 
-bool CFrameLock::IsOwn() {
+bool CFrameLock::SetLockedExternally(bool locked) {
     const std::scoped_lock guard(m_lock);
-    return m_isHeld;
+    m_isLockedExternally = locked && !m_isHeld;
+    return !m_isHeld;
 }
 
 // False when the answer cannot come before the caller has left, or when the wait was abandoned.

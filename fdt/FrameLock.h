@@ -1,7 +1,6 @@
 // The frame's lock on the DTM's data set.
 #pragma once
 
-#include <atomic>
 #include <optional>
 
 #include "fdt/IContainerServices.h"
@@ -34,11 +33,10 @@ public:
     // For a DTM that goes.
     void ReturnAllLevels();
 
-    void SetLockedExternally(bool locked) { m_isLockedExternally = locked; }
+    // What the frame tells. False when it means the lock that the DTM has itself.
+    bool SetLockedExternally(bool locked);
     // False also while somebody else has the data set locked.
     bool IsHeld();
-    // Whether the frame has given it to this DTM.
-    bool IsOwn();
 
 private:
     using Question = bool (IContainerServices::*)();
@@ -49,10 +47,10 @@ private:
     IContainerServices& m_frame;
     IDTMNotification& m_notification;
     CAwaitedThreads& m_threads;
-    std::atomic<bool> m_isLockedExternally = false;
     std::mutex m_lock;             // for the following members; never held while the frame is called
     std::optional<DWORD> m_asker;  // the thread that is talking with the frame about the lock
     Threading::CEvent m_answered;
     bool m_isHeld = false;
+    bool m_isLockedExternally = false;
     std::uint32_t m_levels = 0;
 };

@@ -90,8 +90,7 @@ void CPersistenceManager::UnlockDataSet() {
 }
 
 void CPersistenceManager::OnExternalLock(bool locked) {
-    m_frameLock.SetLockedExternally(locked);
-    if (m_frameLock.IsOwn())
+    if (!m_frameLock.SetLockedExternally(locked))
         return;
     if (locked)
         m_foreignChanges.OnLock();
@@ -99,19 +98,15 @@ void CPersistenceManager::OnExternalLock(bool locked) {
         m_foreignChanges.OnUnlock();
 }
 
-void CPersistenceManager::OnChangeTold() {
-    if (!m_frameLock.IsOwn())
-        m_foreignChanges.OnChange();
-}
-
 void CPersistenceManager::RequireLatest(const CLocation& here) {
     if (m_foreignChanges.AreThere())
         throw CBaseException(here, Translate(u"DATASET_CHANGED_ELSEWHERE"), {});
 }
 
-void CPersistenceManager::Store() {
+void CPersistenceManager::Store(bool isOnlyTold) {
+    m_foreignChanges.OnOwnChange();
     const std::scoped_lock guard(m_storing);
-    WriteDataSet();
+    WriteDataSet(!isOnlyTold || IsModifiedByUsers());
 }
 
 void CPersistenceManager::RequestSave() {
@@ -121,13 +116,17 @@ void CPersistenceManager::RequestSave() {
 
 bool CPersistenceManager::IsModified() {
     const std::scoped_lock guard(m_storing);
-    return m_mustRewrite || m_adapter.IsModified() || m_repository.IsDirty() ||
-           std::ranges::any_of(m_objects, &IPersistence::IsModified);
+    return IsModifiedByUsers() || std::ranges::any_of(m_objects, &IPersistence::IsModified);
+}
+
+// Their changes of the objects are stored at once.
+bool CPersistenceManager::IsModifiedByUsers() {
+    return m_mustRewrite || m_adapter.IsModified() || m_repository.IsDirty();
 }
 
 // The last data set stays in force until the new one is complete. Everything counts as stored before it is
 // written, so that a change made meanwhile is not lost.
-void CPersistenceManager::WriteDataSet() {
+void CPersistenceManager::WriteDataSet(bool isMissed) {
     m_mustRewrite = true;
     const ComPtr<IStream> dataSet = CStreamWrapper::CreateMemoryStream();
     CStreamWrapper writer(dataSet);
@@ -143,21 +142,31 @@ void CPersistenceManager::WriteDataSet() {
         object->ResetModified();
         writer.WriteString(object->WriteToXML());
     }
-    KeepDataSet(dataSet);
+    KeepDataSet(dataSet, isMissed);
     m_mustRewrite = false;
 }
 
 // The stream stands at the end of the data set.
-void CPersistenceManager::KeepDataSet(const ComPtr<IStream>& dataSet) {
+void CPersistenceManager::KeepDataSet(const ComPtr<IStream>& dataSet, bool isMissed) {
     const std::scoped_lock guard(m_contentLock);
     m_savedSize = CStreamWrapper::GetDataSizeInBytes(dataSet);
     m_dataSet = dataSet;
     ++m_lastChange;
+    if (isMissed)
+        m_lastMissedChange = m_lastChange;
 }
 
 bool CPersistenceManager::IsDirty() {
     const std::scoped_lock guard(m_contentLock);
     return m_lastChange != m_savedChange;
+}
+
+bool CPersistenceManager::LacksChanges() {
+    const std::scoped_lock storing(m_storing);
+    if (IsModifiedByUsers())
+        return true;
+    const std::scoped_lock guard(m_contentLock);
+    return m_lastMissedChange > m_savedChange;
 }
 
 std::uint32_t CPersistenceManager::GetSizeMax() {
@@ -237,7 +246,7 @@ void CPersistenceManager::HandleReadStream(const ComPtr<IStream>& stream) {
     CopyStream(stream, dataSet, size);
     TakeOver(deviceType, content);
     const bool isFirst = GetSizeMax() == 0;
-    KeepDataSet(dataSet);
+    KeepDataSet(dataSet, true);
     m_foreignChanges.OnLoad();
     const std::scoped_lock guard(m_contentLock);
     if (isFirst)

@@ -50,7 +50,7 @@ public:
     void UnlockDataSet();
     // What the frame tells of this device.
     void OnExternalLock(bool locked);
-    void OnChangeTold();
+    void OnChangeTold() { m_foreignChanges.OnChange(); }
     // Throws when somebody else has changed the data since they were loaded: what this DTM stored now would
     // take his changes back. Nothing but loading anew ends that.
     void RequireLatest(const CLocation& here);
@@ -62,14 +62,17 @@ public:
     // A transfer is one from its acceptance to the end that the frame hears of.
     CActivities& GetTransfers() { return m_transfers; }
 
-    // Writes the data set anew. What the frame saves is the last one that could be written.
-    void Store();
+    // Writes the data set anew. What the frame saves is the last one that could be written. What the device
+    // has only told in passing it will tell again.
+    void Store(bool isOnlyTold = false);
     // Unless the frame has everything.
     void RequestSave();
     // Whether something has changed that was not stored yet.
     bool IsModified();
     // Whether something was stored that the frame has not saved yet.
     bool IsDirty();
+    // Whether somebody would miss a change in the project if the DTM went now.
+    bool LacksChanges();
     std::uint32_t GetSizeMax();
 
     void Load(const ComPtr<IStream>& stream);
@@ -84,8 +87,9 @@ private:
         std::vector<_bstr_t> objects;
     };
 
-    void WriteDataSet();
-    void KeepDataSet(const ComPtr<IStream>& dataSet);
+    bool IsModifiedByUsers();
+    void WriteDataSet(bool isMissed);
+    void KeepDataSet(const ComPtr<IStream>& dataSet, bool isMissed);
     void WriteToStream(const ComPtr<IStream>& stream, bool clearDirty);
     std::uint32_t CopyDataSet(const ComPtr<IStream>& stream);
     void HandleReadStream(const ComPtr<IStream>& stream);
@@ -111,6 +115,7 @@ private:
     std::mutex m_contentLock;  // taken last, and only for the following members
     // Dirty while these differ. A change that comes during a save must not count as saved.
     std::uint32_t m_lastChange = 1;
+    std::uint32_t m_lastMissedChange = 1;
     std::uint32_t m_savedChange = 0;
     ComPtr<IStream> m_dataSet;  // as last stored or loaded
     std::uint32_t m_savedSize = 0;

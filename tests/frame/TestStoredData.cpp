@@ -202,10 +202,10 @@ TEST_F(StoredDataThreads, AreTheDevicesUntilThatIsChanged) {
 }
 
 TEST_F(StoredDataThreads, AreNotChangedWhileSomebodyElseHasThem) {
-    CPage page(dtm, CPage::Kind::Offline);
-    page.Enter(TB_OPENING_TORQUE_SETTING, u"60");
     const ComPtr<IFdtEvents> events = dtm.Query<IFdtEvents>();
     EXPECT_EQ(S_OK, events->OnLockDataSet(nullptr, nullptr));
+    CPage page(dtm, CPage::Kind::Offline);
+    page.Enter(TB_OPENING_TORQUE_SETTING, u"60");
     EXPECT_FALSE(page.Apply());
     EXPECT_EQ(Show(page), "60 % (edited)");
     Ask(*events, &IFdtEvents::OnUnlockDataSet, _bstr_t(), _bstr_t());
@@ -337,6 +337,21 @@ TEST_F(StoredDataThreads, AreMissedWhenTheFrameDoesNotSaveThem) {
         TakeErrors();
         EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
         EXPECT_EQ(TakeErrors().empty(), each.isSaved);
+        std::swap(dtm, opened);
+    }
+
+    // What the valve has told, it will tell again.
+    for (const char* refused : {"IFdtContainer::LockDataSet", "IFdtContainer::SaveRequest"}) {
+        SCOPED_TRACE(refused);
+        ComPtr<IDtm> opened = Open(project);
+        std::swap(dtm, opened);
+        frame.Refuse(refused);
+        EXPECT_TRUE(Connect());
+        GetParameters(dtm);
+        Disconnect();
+        EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+        EXPECT_EQ(TakeErrors(), "");
+        frame.On(refused, [](FrameCall&) {});
         std::swap(dtm, opened);
     }
 }

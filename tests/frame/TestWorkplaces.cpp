@@ -25,6 +25,7 @@ protected:
             body(project);
             EXPECT_TRUE(Ask(*colleagues, &IDtm::PrepareToRelease).value);
             EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+            EXPECT_EQ(TakeCalls().find("have not been saved"), std::string::npos) << "nobody misses anything";
         }
         colleagues.Reset();
         std::swap(dtm, opened);
@@ -121,7 +122,8 @@ TEST_F(WorkplacesThreads, HearOfTheColleagueWhoWasThereFirst) {
 
 TEST_F(WorkplacesThreads, GoOnWithTheirOwnChanges) {
     const SharedProject::Habits habits[] = {{.tellsOwnChanges = true},
-                                            {.tellsLocks = false, .tellsOwnChanges = true}};
+                                            {.tellsLocks = false, .tellsOwnChanges = true},
+                                            {.tellsOwnChanges = true, .tellsOwnLocks = true}};
     for (const SharedProject::Habits& each : habits) {
         SCOPED_TRACE(&each - habits);
         Meet(each, [&](SharedProject& project) {
@@ -135,5 +137,40 @@ TEST_F(WorkplacesThreads, GoOnWithTheirOwnChanges) {
             EXPECT_TRUE(Change(dtm, u"70"));
             EXPECT_EQ(Read(project), "70 %");
         });
+    }
+}
+
+// Notices may come late, and may be about what the DTM has done itself. L, C and U: the frame tells of a
+// lock, a change, an unlock; e: the user edits; in parentheses his page is open.
+TEST_F(WorkplacesThreads, TellTheirOwnChangesFromThoseOfOthers) {
+    const std::string dataSet = Save(dtm, true);
+    const struct {
+        const char* events;
+        bool isOutdated;
+    } cases[] = {
+        {"LCU", true},   {"LUC", true},  {"CU", true},     {"eLCU", true},    {"LU(C)", true},
+        {"LUeC", false}, {"eCU", false}, {"(L)CU", false}, {"(LeC)U", false},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.events);
+        ComPtr<IDtm> opened = Open(dataSet, frame);
+        std::swap(dtm, opened);
+        frame.On("IFdtContainer::SaveRequest", [this](FrameCall&) { EXPECT_NE(Save(dtm, true), ""); });
+        const ComPtr<IFdtEvents> events = dtm.Query<IFdtEvents>();
+        std::optional<CPage> page;
+        const _bstr_t device = u"SYS";
+        const std::map<char, std::function<void()>> actions = {
+            {'L', [&] { Tell(*events, &IFdtEvents::OnLockDataSet, device, _bstr_t()); }},
+            {'C', [&] { Tell(*events, &IFdtEvents::OnParameterChanged, device, _bstr_t()); }},
+            {'U', [&] { Ask(*events, &IFdtEvents::OnUnlockDataSet, device, _bstr_t()); }},
+            {'e', [&] { EXPECT_TRUE(page ? Change(*page, u"50") : Change(dtm, u"50")); }},
+            {'(', [&] { page.emplace(dtm, CPage::Kind::Offline); }},
+            {')', [&] { page.reset(); }},
+        };
+        for (const char event : std::string(each.events))
+            actions.at(event)();
+        EXPECT_EQ(Change(dtm, u"60"), !each.isOutdated);
+        EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+        std::swap(dtm, opened);
     }
 }

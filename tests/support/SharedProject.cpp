@@ -42,9 +42,11 @@ bool Workplace::Lock() {
         return m_project.m_holder == this;
     m_project.m_holder = this;
     if (m_project.m_habits.tellsLocks)
-        TellOthers([](IFdtEvents& events, const _bstr_t& device) {
-            Tell(events, &IFdtEvents::OnLockDataSet, device, _bstr_t(u"somebody"));
-        });
+        TellOthers(
+            [](IFdtEvents& events, const _bstr_t& device) {
+                Tell(events, &IFdtEvents::OnLockDataSet, device, _bstr_t(u"somebody"));
+            },
+            m_project.m_habits.tellsOwnLocks);
     return true;
 }
 
@@ -53,9 +55,11 @@ bool Workplace::Unlock() {
         return false;
     m_project.m_holder = nullptr;
     if (m_project.m_habits.tellsLocks)
-        TellOthers([](IFdtEvents& events, const _bstr_t& device) {
-            Ask(events, &IFdtEvents::OnUnlockDataSet, device, _bstr_t(u"somebody"));
-        });
+        TellOthers(
+            [](IFdtEvents& events, const _bstr_t& device) {
+                Ask(events, &IFdtEvents::OnUnlockDataSet, device, _bstr_t(u"somebody"));
+            },
+            m_project.m_habits.tellsOwnLocks);
     TellChange();
     return true;
 }
@@ -66,16 +70,14 @@ void Workplace::TellChange() {
     const auto tell = [](IFdtEvents& events, const _bstr_t& device) {
         Tell(events, &IFdtEvents::OnParameterChanged, device, _bstr_t());
     };
-    TellOthers(tell);
-    if (m_project.m_habits.tellsOwnChanges)
-        tell(*m_dtm.Query<IFdtEvents>(), u"SYS");
+    TellOthers(tell, m_project.m_habits.tellsOwnChanges);
 }
 
 template <class Call>
-void Workplace::TellOthers(Call call) const {
+void Workplace::TellOthers(Call call, bool tellsOwn) const {
     const _bstr_t device = m_project.m_habits.namesDevice ? u"SYS" : u"";
     for (const Workplace* const workplace : std::vector(m_project.m_workplaces)) {
-        if (workplace != this)
+        if (workplace != this || tellsOwn)
             call(*workplace->m_dtm.Query<IFdtEvents>(), device);
     }
 }

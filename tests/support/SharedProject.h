@@ -13,6 +13,7 @@ public:
         bool tellsLocks = true;
         bool tellsChangesAfterUnlock = false;
         bool tellsOwnChanges = false;  // also to the DTM that has made them
+        bool tellsOwnLocks = false;
         bool namesDevice = true;
     };
 
@@ -49,7 +50,7 @@ private:
     bool Unlock();
     void TellChange();
     template <class Call>
-    void TellOthers(Call call) const;
+    void TellOthers(Call call, bool tellsOwn) const;
 
     SharedProject& m_project;
     SimulatedFrame& m_frame;
