@@ -88,7 +88,17 @@ private:
 
 thread_local const CUnitReading* CUnitReading::s_innermost = nullptr;
 
+// Meanwhile another thread may read for a document.
+thread_local std::atomic<bool> s_isReadingForPage = false;
+
 }  // namespace
+
+bool ReadUnlessRefused(ICommunication& communication, std::uint32_t id) {
+    const CBaseException error = CatchFailure("ReadUnlessRefused", [&] { communication.ReadParameter(id); });
+    if (error.IsSet() && error.GetCode() != ERROR_DEVICE_MODEL)
+        throw error;
+    return !error.IsSet();
+}
 
 void CCommunicationService::KeepTrue(const CCommandIdentifier& identifier, CommandKind kind,
                                      const std::function<void()>& access) {
@@ -202,13 +212,13 @@ bool CCommunicationService::IsNews(const _bstr_t& refusal) {
     const std::scoped_lock guard(m_refusalsLock);
     if (std::exchange(m_refusalsConnection, connection) != connection)
         m_refusals.clear();
-    return m_refusals.insert(refusal).second || !m_isReadingForPage;
+    return m_refusals.insert(refusal).second || !s_isReadingForPage;
 }
 
 void CCommunicationService::HandleCommunicationRequest(const CCommunicationRequest& request) {
     switch (request.kind) {
         case REQUEST_READ: {
-            const CAutoFlag reading(m_isReadingForPage);
+            const CAutoFlag reading(s_isReadingForPage);
             return ReadParameter(request.parameterId);
         }
         case REQUEST_WRITE:

@@ -94,7 +94,6 @@ private:
     IOperations* m_operations = nullptr;
     std::atomic<bool> m_isCommunicating = false;
     std::atomic<bool> m_isReadingRelated = false;
-    std::atomic<bool> m_isReadingForPage = false;
 
     std::mutex m_refusalsLock;
     std::set<_bstr_t> m_refusals;  // that users have been told of

@@ -26,9 +26,10 @@ struct CDocumentationService::UserInterfaceRun {
     IVirtualMemory& dataSet;
     const std::int32_t dataSetId;
     const _bstr_t progId;
-    bool readsDevice;  // until the first failure
+    bool readsDevice;  // until it does not answer
     XMLDocumentPtr navigation{};
     bool isComplete = true;
+    bool isUpToDate = true;
 };
 
 namespace {
@@ -236,7 +237,7 @@ void CDocumentationService::DocumentNavigationEntry(UserInterfaceRun& run, const
     if (const XMLNodePtr view = FindView(layout, run.navigation, viewId)) {
         const std::vector<std::uint32_t> ids = CollectViewParameterIds(view);
         if (run.readsDevice && CDTMStateMachine::IsCommunicationSetState(m_interfaces.status->GetState()))
-            run.readsDevice = UploadParametersForOnlinePrinting(ids);
+            UploadParametersForOnlinePrinting(run, ids);
         for (const std::uint32_t id : ids)
             run.isComplete &= InsertDocumentVariable(run.document, id, run.dataSet);
     } else {
@@ -248,25 +249,27 @@ void CDocumentationService::DocumentNavigationEntry(UserInterfaceRun& run, const
     run.document.PopVariableList();
 }
 
-bool CDocumentationService::UploadParametersForOnlinePrinting(std::span<const std::uint32_t> ids) {
+void CDocumentationService::UploadParametersForOnlinePrinting(UserInterfaceRun& run,
+                                                              std::span<const std::uint32_t> ids) {
     const CDataSetSelection selection(m_parameters, DATA_SET_ONLINE);
+    bool areAllRead = true;
     const CBaseException error =
         CatchFailure("CDocumentationService::UploadParametersForOnlinePrinting", [&] {
             for (const std::uint32_t id : m_communication.SelectReads(ids))
-                m_communication.ReadParameter(id);
+                areAllRead &= ReadUnlessRefused(m_communication, id);
         });
-    if (!error.IsSet())
-        return true;
-    LogException(error);
-    m_interfaces.notification->SignalError(Translate(u"ERROR_UPLOAD_PRINT"));
-    return false;
+    run.readsDevice = !error.IsSet();
+    if (error.IsSet())
+        LogException(error);
+    if ((error.IsSet() || !areAllRead) && std::exchange(run.isUpToDate, false))
+        m_interfaces.notification->SignalError(Translate(u"ERROR_UPLOAD_PRINT"));
 }
 
 // The project knows a setting that no upload brings only once somebody has decided on it.
 bool CDocumentationService::IsKnown(const CPrimitiveParameter& parameter,
                                     const IVirtualMemory& dataSet) const {
     if (dataSet.IsOnline())
-        return parameter.IsKnown();
+        return parameter.IsCurrent();
     return m_untransferredSettings == nullptr || !m_untransferredSettings->IsUntouched(parameter.GetId());
 }
 

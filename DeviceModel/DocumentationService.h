@@ -71,7 +71,7 @@ private:
     bool DocumentUserInterface(CDocumentation& document, std::int32_t functionId, std::int32_t dataSetId,
                                bool online);
     void DocumentNavigationEntry(UserInterfaceRun& run, const XMLNodePtr& entry);
-    bool UploadParametersForOnlinePrinting(std::span<const std::uint32_t> ids);
+    void UploadParametersForOnlinePrinting(UserInterfaceRun& run, std::span<const std::uint32_t> ids);
     bool IsKnown(const CPrimitiveParameter& parameter, const IVirtualMemory& dataSet) const;
     bool InsertDocumentVariable(CDocumentation& document, std::uint32_t parameterId, IVirtualMemory& dataSet);
 

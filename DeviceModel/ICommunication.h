@@ -35,6 +35,10 @@ public:
     virtual void HandleCommunicationRequest(const CCommunicationRequest& request) = 0;
 };
 
+// False when the device refuses to tell the value, which says nothing about others. Other failures are
+// thrown.
+bool ReadUnlessRefused(ICommunication& communication, std::uint32_t id);
+
 class ICommandBasedCommunication {
 public:
     virtual ~ICommandBasedCommunication() = default;

@@ -29,7 +29,7 @@ bool COnlineConsistencyService::ReadDataSet() {
     for (const std::uint32_t id : m_communication.SelectReads(ids)) {
         if (m_isAbortRequested)
             return false;
-        m_communication.ReadParameter(id);
+        ReadUnlessRefused(m_communication, id);
         SignalProgress(Translate(u"ONLINE_CONSISTENCY_LOADING"),
                        static_cast<std::int32_t>(++count / static_cast<double>(ids.size()) * 100));
     }
@@ -45,12 +45,13 @@ std::vector<std::uint32_t> COnlineConsistencyService::GetParameterList() {
 
 // What was read is applied already, and updaters derive parameters of the DTM alone. A changed device
 // parameter is an edit, perhaps made meanwhile, that has yet to be written: it must not pass for the device's
-// value.
+// value, and neither must what names it as its source.
 void COnlineConsistencyService::ApplyDerivedValues(std::span<const std::uint32_t> edited) {
     const CAutoLock lock(&m_dataSet.GetLock());
     for (const std::uint32_t id : m_dataSet.GetModifiedParameters()) {
         const CPrimitiveParameter& parameter = m_dataSet.GetPrimitiveParameter(id);
-        if (!parameter.IsDeviceParameter() && std::ranges::count(edited, id) == 0)
+        if (!parameter.IsDeviceParameter() && parameter.GetSources().empty() &&
+            std::ranges::count(edited, id) == 0)
             parameter.GetValueWrapper().CopyWorkingCopyToValues();
     }
 }
