@@ -105,9 +105,13 @@ CValueWrapper& GetCheckbox(IVirtualMemory& memory) {
 }
 
 void RestoreTorque(CUInt8Parameter& torque) {
-    if (torque.GetPreviousValue() != NO_LIMIT)
-        torque.GetValueWrapper().SetUInt8(torque.GetPreviousValue());
-    else
+    if (torque.GetPreviousValue() == NO_LIMIT)
+        return torque.ApplyDefaultValue();
+    CValueWrapper& value = torque.GetValueWrapper();
+    value.SetUInt8(torque.GetPreviousValue());
+    // One that was never set up may stay in the device, but is not to be written there.
+    _bstr_t ignored;
+    if (!value.EqualsWorkingCopy() && !torque.CheckValue(ignored))
         torque.ApplyDefaultValue();
 }
 
@@ -139,8 +143,9 @@ void CUpdater_Open_Breakout_Setting::OnValuesReplaced() {
     CUInt8Parameter& torque = GetBreakoutTorque(m_memory);
     torque.SetPreviousValue(torque.GetValueWrapper().GetUInt8());
     Update();
-    if (torque.GetValueWrapper().EqualsWorkingCopy())
-        GetCheckbox(m_memory).CopyWorkingCopyToValues();  // nobody's edit
+    // Only what differs from the stored torque is an edit.
+    const std::uint8_t hasNoLimit = torque.GetRawValue().front() == NO_LIMIT;
+    GetCheckbox(m_memory).ReplaceValues({&hasNoLimit, 1});
 }
 
 void CUpdater_Open_Breakout_Setting::Update() {

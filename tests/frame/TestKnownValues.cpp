@@ -313,7 +313,7 @@ TEST_F(KnownValuesThreads, EnteringAnOldValueAgainIsNoSuccess) {
         EXPECT_EQ(Write(each.written), "");
         EXPECT_TRUE(Read(each.written));
         EXPECT_EQ(page.Enter(each.id, each.value), u"");
-        EXPECT_TRUE(page.Apply());
+        EXPECT_NE(Write(each.written), "");
         EXPECT_EQ(actuator->GetObject("", each.object), each.former);
     }
 }
@@ -327,6 +327,36 @@ TEST_F(KnownValuesThreads, ATorqueThatWasNeverSetUpIsNoEdit) {
     TakeWrites();
     EXPECT_TRUE(page.Apply());
     EXPECT_EQ(TakeWrites(), "write 555 4B;");
+}
+
+TEST_F(KnownValuesThreads, TheBoxForNoLimitFollowsTheTorqueOfTheValve) {
+    const auto show = [&] {
+        std::string shown;
+        for (const std::uint32_t id : {TB_BREAKOUT_TORQUE_SETTING, NO_LIMIT_CHECKBOX}) {
+            const PageField field = page.Get(id);
+            shown += field.text.ToUtf8() + (field.isEdited ? "*;" : ";");
+        }
+        return shown;
+    };
+    EXPECT_TRUE(Connect());
+    const struct {
+        const char *inValve, *cleared;
+    } cases[] = {{"4B", "75 %*;no*;"}, {"00", "40 %*;no*;"}};  // one that was never set up is not set either
+    for (const auto& each : cases) {
+        actuator->SetObject("", 553, each.inValve);
+        EXPECT_TRUE(Read(TB_BREAKOUT_TORQUE_SETTING));
+        EXPECT_EQ(page.Enter(NO_LIMIT_CHECKBOX, u"1"), u"");
+        EXPECT_EQ(Write(TB_BREAKOUT_TORQUE_SETTING), "write 553 65;");
+        EXPECT_EQ(page.Enter(NO_LIMIT_CHECKBOX, u"0"), u"");
+        EXPECT_EQ(show(), each.cleared);
+        page.Discard();
+    }
+    Disconnect();
+    EXPECT_EQ(page.Enter(TB_BREAKOUT_TORQUE_SETTING, u"50"), u"");
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Read(TB_BREAKOUT_TORQUE_SETTING));
+    EXPECT_EQ(page.Enter(NO_LIMIT_CHECKBOX, u"1"), u"");
+    EXPECT_EQ(show(), "101 %;yes;") << "as in the valve";
 }
 
 // The valve closes one of its connections, and another valve may take its place before the next one opens.
@@ -459,4 +489,21 @@ TEST_F(KnownValuesThreads, ARefusedOneIsReportedOnceAndKeepsNoOtherBack) {
     }
     Document();
     EXPECT_GT(reports, 4) << "who asks for a document learns what is missing in it";
+}
+
+// Neither out of the document nor, with one from which others are derived, off the page.
+TEST_F(KnownValuesThreads, ARefusedOneKeepsNoOtherOutOfTheDocument) {
+    const auto isPrinted = [&](const std::string& text) {
+        return Document().ToUtf8().find(text) != std::string::npos;
+    };
+    for (const std::uint16_t object : {452, 555})
+        actuator->SetAnswer(object, ActuatorAnswer::Refused);
+    EXPECT_TRUE(Connect());
+    for (const auto& [inValve, text] : {std::pair("53", "83"), std::pair("59", "89")}) {
+        actuator->SetObject("", 556, inValve);
+        EXPECT_TRUE(isPrinted(text));
+    }
+    LetValuesAge();
+    actuator->SetAnswer(555, ActuatorAnswer::CommunicationError);
+    EXPECT_FALSE(isPrinted("89")) << "nobody knows what it is by now";
 }
