@@ -209,7 +209,7 @@ void CBusInfoWriter::WriteVcrLists(CFFMIBCache& device) {
 
 void CBusInfoWriter::WriteSchedules(CFFMIBCache& device) {
     const std::uint32_t start = GetNumber(ManagementTables::LINK_SCHEDULE);
-    if (start == 0)
+    if (start == 0 || !device.IsKnown(ManagementTables::NUMBER_OF_SCHEDULES))
         return;
     // A device that has none yet still has the objects of the first one.
     const std::uint32_t count = std::max(device.GetNumber(ManagementTables::NUMBER_OF_SCHEDULES), 1u);

@@ -146,13 +146,17 @@ CFFMIBCache::Bytes CFFMIBCache::ReadObject(CManagementRecord record, std::uint16
     if (field.type != TYPE_FF_VALUE_ARRAY || field.length == 1)
         return m_communication.FMSReadFromMIB(index);
     Bytes object;
+    bool isAnyThere = false;
     for (std::uint8_t subindex = 1; subindex <= ARRAY_ELEMENTS; ++subindex) {
-        const Bytes element = m_communication.FMSReadFromMIB(index, subindex);
+        Bytes element = m_communication.FMSReadFromMIB(index, subindex);
+        // The others keep their places.
         if (element.size() < field.length)
-            break;
-        object.insert(object.end(), element.begin(), element.begin() + field.length);
+            element.clear();
+        isAnyThere = isAnyThere || !element.empty();
+        element.resize(field.length);
+        object.insert(object.end(), element.begin(), element.end());
     }
-    return object;
+    return isAnyThere ? object : Bytes();
 }
 
 std::vector<_bstr_t> CFFMIBCache::Store(CManagementRecord record, const Bytes& object) {
@@ -167,8 +171,10 @@ std::vector<_bstr_t> CFFMIBCache::Store(CManagementRecord record, const Bytes& o
         const Bytes none(size);
         const Span bytes = isMissing ? Span(none) : rest.first(size == 0 ? rest.size() : size);
         StoreValue(field, bytes);
-        if (isMissing)
+        if (isMissing) {
+            m_memory.GetPrimitiveParameter(field.id).Forget();
             continue;
+        }
         texts.push_back(Format(field, GetValue(field)));
         rest = rest.subspan(bytes.size());
     }
@@ -190,9 +196,17 @@ CFFMIBCache::Bytes CFFMIBCache::GetValue(const CManagementField& field) {
     return value;
 }
 
-std::uint32_t CFFMIBCache::GetNumber(std::uint8_t id) {
+CPrimitiveParameter& CFFMIBCache::GetParameter(std::uint8_t id) {
     std::call_once(m_areParametersCreated, [this] { CreateParameters(); });
-    return m_memory.GetNumericParameter(id).GetValueWrapper().GetUInt32();
+    return m_memory.GetPrimitiveParameter(id);
+}
+
+std::uint32_t CFFMIBCache::GetNumber(std::uint8_t id) {
+    return GetParameter(id).GetValueWrapper().GetUInt32();
+}
+
+bool CFFMIBCache::IsKnown(std::uint8_t id) {
+    return GetParameter(id).IsKnown();
 }
 
 std::vector<std::uint16_t> CFFMIBCache::LoadWireStatisticsIndexes(std::uint8_t channels) {

@@ -27,12 +27,15 @@ public:
     // Where the statistics of the channels lie, as far as the device tells; 0: there are none.
     std::vector<std::uint16_t> LoadWireStatisticsIndexes(std::uint8_t channels);
 
-    // Of a field that is a number.
+    // Of a field that is a number; 0 when the device has not told it.
     std::uint32_t GetNumber(std::uint8_t id);
+    bool IsKnown(std::uint8_t id);
 
 private:
     using Bytes = std::vector<std::uint8_t>;
 
+    // Of a field that a parameter keeps.
+    CPrimitiveParameter& GetParameter(std::uint8_t id);
     void CreateParameters();
     void CreateParameter(const CManagementField& field);
     Bytes ReadObject(CManagementRecord record, std::uint16_t index);

@@ -164,3 +164,26 @@ TEST_F(DtmConnectionThreads, APageDoesNotWaitForADeviceThatIsNotThere) {
     }
     Ask(*dtm.Query<IDTMBaseServices>(), &IDTMBaseServices::UnregisterActiveXControl, _bstr_t(u"1"), false);
 }
+
+// The token hold times of 256 nodes are eight elements, which are read one by one.
+TEST_F(DtmConnectionThreads, ARefusedManagementObjectLeavesTheOthersInTheirPlaces) {
+    constexpr std::size_t elementDigits = 128;
+    EXPECT_TRUE(Connect());
+    const auto get = [](const XMLDocumentPtr& parameters, const _bstr_t& path) {
+        return parameters->selectSingleNode(u"//H1NmaVfd/NMIB/" + path)->xml().ToUtf8();
+    };
+    const _bstr_t holdTimes = u"DlmeLinkMaster/MaxTokenHoldTime", schedules = u"LinkScheduleList";
+    const XMLDocumentPtr complete = GetParameters(dtm);
+    Disconnect();
+    EXPECT_TRUE(Connect());
+    actuator->SetAnswer("read 359.3", ActuatorAnswer::Refused);
+    actuator->SetAnswer("read 371", ActuatorAnswer::Refused);
+    const XMLDocumentPtr refused = GetParameters(dtm);
+
+    std::string expected = get(complete, holdTimes);
+    const std::size_t third = expected.find("012C012C") + 2 * elementDigits;
+    ASSERT_EQ(expected.compare(third, 8, "012C012C"), 0) << expected;
+    expected.replace(third, elementDigits, elementDigits, '0');
+    EXPECT_EQ(get(refused, holdTimes), expected);
+    EXPECT_EQ(get(refused, schedules), get(complete, schedules));
+}
