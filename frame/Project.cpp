@@ -19,6 +19,15 @@ _bstr_t ToHexadecimal(const std::string& bytes) {
     return text;
 }
 
+// Below the folder. A tag may hold what no file name can, and be longer; it is then spread over folders.
+_bstr_t GetFileName(const _bstr_t& systemTag) {
+    constexpr std::size_t longestName = 244;  // a file that is being replaced has 11 characters more
+    std::u16string name = ToHexadecimal(systemTag.ToUtf8()).str();
+    for (std::size_t end = longestName; end < name.size(); end += longestName + 1)
+        name.insert(end, 1, u'\\');
+    return name + extension;
+}
+
 std::string FromHexadecimal(const _bstr_t& text, const _bstr_t& file) {
     const std::string characters = text.ToUtf8();
     std::string bytes;
@@ -48,9 +57,15 @@ std::string ToText(const _bstr_t& systemTag, const std::string& bytes) {
 CProject::CProject(const _bstr_t& file) : m_folder(file + u".devices\\") {
     if (GetFileAttributesW(file) != INVALID_FILE_ATTRIBUTES)
         Load(file);
-    for (const FileEntry& entry : ListFolder(m_folder)) {
-        if (entry.name.str().ends_with(extension))
-            Load(m_folder + entry.name);
+    LoadFolder(m_folder);
+}
+
+void CProject::LoadFolder(const _bstr_t& folder) {
+    for (const FileEntry& entry : ListFolder(folder)) {
+        if (entry.attributes == FILE_ATTRIBUTE_DIRECTORY)
+            LoadFolder(folder + entry.name + u"\\");
+        else if (entry.name.str().ends_with(extension))
+            Load(folder + entry.name);
     }
 }
 
@@ -70,9 +85,8 @@ std::optional<std::string> CProject::GetDataSet(const _bstr_t& systemTag) const 
 }
 
 bool CProject::StoreDataSet(const _bstr_t& systemTag, const std::string& bytes) {
-    CreateFolder(m_folder);
-    // A tag may hold what no file name can.
-    const _bstr_t file = m_folder + ToHexadecimal(systemTag.ToUtf8()) + extension;
+    const _bstr_t file = m_folder + GetFileName(systemTag);
+    CreateFolder(file.str().substr(0, file.str().rfind(u'\\')));
     if (!ReplaceFileContent(file, ToText(systemTag, bytes)))
         return false;
     m_dataSets[systemTag] = bytes;

@@ -25,6 +25,7 @@ public:
 
 private:
     void Load(const _bstr_t& file);
+    void LoadFolder(const _bstr_t& folder);
 
     _bstr_t m_folder;
     std::map<_bstr_t, std::string> m_dataSets;

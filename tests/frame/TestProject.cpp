@@ -24,6 +24,23 @@ TEST(Project, KeepsWhatAnEarlierVersionStoredInOneFile) {
     EXPECT_FALSE(project.GetDataSet(u"Unit 1/V-3"));
 }
 
+TEST(Project, KeepsADeviceUnderATagOfAnyLength) {
+    const ComScope com;
+    const TemporaryFolder folder;
+    const _bstr_t file = folder.DrivePath("plant.xml");
+    std::vector<_bstr_t> tags;
+    for (const std::size_t length : {1, 122, 123, 126, 2000})
+        tags.push_back(std::u16string(length, u'v'));
+    {
+        CProject project(file);
+        for (const _bstr_t& tag : tags)
+            EXPECT_TRUE(project.StoreDataSet(tag, std::to_string(tag.length()))) << tag.length();
+    }
+    const CProject project(file);
+    for (const _bstr_t& tag : tags)
+        EXPECT_EQ(std::to_string(tag.length()), project.GetDataSet(tag));
+}
+
 TEST(Project, KeepsADataSetThatCannotBeReplaced) {
     const ComScope com;
     const TemporaryFolder folder;
