@@ -1,6 +1,6 @@
 #include "frame/Page.h"
 
-#include <map>
+#include <set>
 
 #include "fdt/PageProgIds.h"
 #include "fdt/PageRequests.h"
@@ -14,6 +14,8 @@
 namespace {
 
 constexpr const OLECHAR* WRONG_DEVICE = u"2";  // with UI_EVENT_IDENTITY_CHECK_ENDED
+// With UI_EVENT_FF_REQUEST_FAILED; the refusal of a value has a text.
+constexpr const OLECHAR* REQUEST_NOT_POSSIBLE = u"";
 
 _bstr_t GetAttribute(const XMLNodePtr& element, const OLECHAR* name) {
     const XMLNodePtr attribute = element->selectSingleNode(_bstr_t(u"@") + name);
@@ -60,18 +62,20 @@ public:
     using Interfaces = InterfaceMap<IUserControl, IUserControlNotification>;
 
     HRESULT Notify(std::int32_t eventId, VARIANT text) override {
-        m_events[eventId] = _bstr_t::FromBSTR(text.bstrVal);
+        m_events.emplace(eventId, _bstr_t::FromBSTR(text.bstrVal));
         return S_OK;
     }
     void ForgetEvents() { m_events.clear(); }
-    bool HasHeard(std::int32_t eventId) const { return m_events.contains(eventId); }
+    bool HasHeard(std::int32_t eventId) const {
+        const auto event = m_events.lower_bound({eventId, {}});
+        return event != m_events.end() && event->first == eventId;
+    }
     bool HasHeard(std::int32_t eventId, const _bstr_t& text) const {
-        const auto event = m_events.find(eventId);
-        return event != m_events.end() && event->second == text;
+        return m_events.contains({eventId, text});
     }
 
 private:
-    std::map<std::int32_t, _bstr_t> m_events;  // with the last text of each
+    std::set<std::pair<std::int32_t, _bstr_t>> m_events;  // with their texts
 };
 
 CPage::CPage(const ComPtr<IUnknown>& dtm, Kind kind)
@@ -147,7 +151,7 @@ bool CPage::Identify() {
         return false;
     const auto hasEnded = [this] {
         return m_control->HasHeard(UI_EVENT_OBJECT_DICTIONARY_OR_SM_IDENTIFY) ||
-               m_control->HasHeard(UI_EVENT_FF_REQUEST_FAILED) ||
+               m_control->HasHeard(UI_EVENT_FF_REQUEST_FAILED, REQUEST_NOT_POSSIBLE) ||
                m_control->HasHeard(UI_EVENT_IDENTITY_CHECK_ENDED, WRONG_DEVICE);
     };
     Await(hasEnded, u"the device");

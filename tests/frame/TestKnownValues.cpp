@@ -183,8 +183,8 @@ TEST_F(KnownValuesThreads, EndWithARefusedRead) {
         for (int round = 0; round < 2; ++round) {
             for (const bool isRefused : {true, false}) {
                 actuator->SetAnswer(object, isRefused ? ActuatorAnswer::Refused : ActuatorAnswer::Normal);
-                // The page may still hear of the refusal before.
-                EXPECT_TRUE(Await([&] { return Read(id), IsKnown(id) != isRefused; }));
+                EXPECT_TRUE(Read(id));
+                EXPECT_EQ(IsKnown(id), !isRefused);
             }
         }
     }
