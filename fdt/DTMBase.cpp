@@ -42,7 +42,7 @@ void CDTMBase::Terminate() {
     const ComPtr<IDtm> self = std::move(m_self);  // perhaps the last reference to this object
 }
 
-void CDTMBase::Trace(const CLocation& here, const _bstr_t& message) {
+void CDTMBase::Trace(const CLocation& here, const OLECHAR* message) noexcept {
     GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, GetTag(), here, message, {});
 }
 
@@ -195,11 +195,16 @@ HRESULT CDTMBase::_PrepareToRelease(VARIANT_BOOL* result) {
                 return;
             GetUIManager().Shutdown();
             StoreIfConfigured();
-            SetState(DTMState::Zombie);
-            Trace(here, u"DTM is in zombie state");
-            if (m_decoupler == nullptr || !m_decoupler->PostClose())
-                LeaveFrame();
+            // After a refusal the frame can ask again.
+            const bool leavesLater = m_decoupler != nullptr;
+            if (leavesLater && !m_decoupler->PostClose())
+                return;
+            // From here on the DTM goes, whatever else fails.
             accepted = true;
+            LogFailure(here, GetTag(), [&] { SetState(DTMState::Zombie); });
+            Trace(here, u"DTM is in zombie state");
+            if (!leavesLater)
+                LeaveFrame();
         });
 }
 
@@ -220,7 +225,7 @@ void CDTMBase::LeaveFrame() {
 }
 
 void CDTMBase::AsynchronousReleaseDTM() {
-    GiveBack("CDTMBase::AsynchronousReleaseDTM", [this] { Trace("CDTMBase::AsynchronousReleaseDTM"); });
+    Trace("CDTMBase::AsynchronousReleaseDTM");
     m_decoupler = nullptr;  // it is deleting itself
     SetWindow(nullptr);
     const bool isIdle = GetActivities().IsIdle();

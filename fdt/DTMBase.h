@@ -135,7 +135,7 @@ protected:
             work(value);
         });
     }
-    void Trace(const CLocation& here, const _bstr_t& message = {});
+    void Trace(const CLocation& here, const OLECHAR* message = u"") noexcept;
 
 private:
     void RefuseIfTerminated(const CLocation& here);

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <deque>
+#include <optional>
 
 #include "fdt/DTMParameterDocumentImpl.h"
 #include "fdt/DTMStateMachine.h"
@@ -160,14 +161,16 @@ private:
     template <class I, class... Parameters, class... Arguments>
     void NotifyFrame(const CLocation& here, const OLECHAR* failure, HRESULT (I::*method)(Parameters...),
                      const Arguments&... arguments) {
-        LogFailure(here, GetTag(), [&] {
+        const auto tell = [&]() -> std::optional<HRESULT> {
             const ComPtr<I> frame = GetFrameInterface<I>();
-            if (!frame)
-                return;
-            const HRESULT result = Tell(*frame, method, arguments...);
-            if (FAILED(result))
-                LogFrameFailure(LOG_LEVEL_ERROR, here, failure, result);
-        });
+            return frame ? Tell(*frame, method, arguments...) : S_OK;
+        };
+        std::optional<HRESULT> result = LogFailure(here, GetTag(), std::optional<HRESULT>(), tell);
+        // There was no memory for the call. The frame may wait for it.
+        if (!result)
+            result = LogFailure(here, GetTag(), std::optional<HRESULT>(), tell);
+        if (result && FAILED(*result))
+            LogFailure(here, GetTag(), [&] { LogFrameFailure(LOG_LEVEL_ERROR, here, failure, *result); });
     }
 
     // Asks the frame for something that its FDT version and the DTM's state must allow; throws when they do

@@ -61,9 +61,10 @@ void CDTMBaseImpl::SignalApplicationClosed(const _bstr_t& invokeId) {
                 &IDtmEvents::OnApplicationClosed, invokeId);
 }
 
+// Nobody changes the tag any more, and a copy might fail for want of memory.
 void CDTMBaseImpl::SignalPreparedToRelease() {
     NotifyFrame("CDTMBaseImpl::SignalPreparedToRelease", u"OnPreparedToRelease failed!",
-                &IDtmEvents::OnPreparedToRelease, GetSystemTag());
+                &IDtmEvents::OnPreparedToRelease, m_systemTag);
 }
 
 void CDTMBaseImpl::SignalError(const _bstr_t& text) {

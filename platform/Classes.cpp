@@ -5,6 +5,7 @@
 #include <memory>
 #include <mutex>
 
+#include "platform/ComError.h"
 #include "platform/Modules.h"
 #include "platform/Registry.h"
 
@@ -86,31 +87,37 @@ HRESULT CLSIDFromProgID(const _bstr_t& progId, CLSID* clsid) {
     if (clsid == nullptr)
         return E_POINTER;
     *clsid = {};
-    const std::optional<_bstr_t> text = ReadRegistry().GetValue(progId + u"\\CLSID");
-    return text ? CLSIDFromString(*text, clsid) : CO_E_CLASSSTRING;
+    return AnswerFailure([&]() -> HRESULT {
+        const std::optional<_bstr_t> text = ReadRegistry().GetValue(progId + u"\\CLSID");
+        return text ? CLSIDFromString(*text, clsid) : CO_E_CLASSSTRING;
+    });
 }
 
 HRESULT ProgIDFromCLSID(const CLSID& clsid, _bstr_t* progId) {
     if (progId == nullptr)
         return E_POINTER;
-    const std::optional<_bstr_t> text = ReadRegistry().GetValue(ClassKey(clsid) + u"\\ProgID");
-    *progId = text.value_or(_bstr_t());
-    return text ? S_OK : REGDB_E_CLASSNOTREG;
+    return AnswerFailure([&]() -> HRESULT {
+        const std::optional<_bstr_t> text = ReadRegistry().GetValue(ClassKey(clsid) + u"\\ProgID");
+        *progId = text.value_or(_bstr_t());
+        return text ? S_OK : REGDB_E_CLASSNOTREG;
+    });
 }
 
 HRESULT CoGetClassObject(const CLSID& clsid, const IID& iid, void** factory) {
     if (factory == nullptr)
         return E_POINTER;
     *factory = nullptr;
-    const std::optional<_bstr_t> path = ReadRegistry().GetValue(ClassKey(clsid) + u"\\InprocServer32");
-    if (!path)
-        return REGDB_E_CLASSNOTREG;
-    const auto module = LoadServer(*path);
-    if (module == nullptr)
-        return moduleNotFound;
-    const auto getClassObject =
-        reinterpret_cast<GetClassObjectFunction>(GetProcAddress(module.get(), "DllGetClassObject"));
-    return getClassObject != nullptr ? getClassObject(clsid, iid, factory) : errorInModule;
+    return AnswerFailure([&]() -> HRESULT {
+        const std::optional<_bstr_t> path = ReadRegistry().GetValue(ClassKey(clsid) + u"\\InprocServer32");
+        if (!path)
+            return REGDB_E_CLASSNOTREG;
+        const auto module = LoadServer(*path);
+        if (module == nullptr)
+            return moduleNotFound;
+        const auto getClassObject =
+            reinterpret_cast<GetClassObjectFunction>(GetProcAddress(module.get(), "DllGetClassObject"));
+        return getClassObject != nullptr ? getClassObject(clsid, iid, factory) : errorInModule;
+    });
 }
 
 HRESULT CoCreateInstance(const CLSID& clsid, IUnknown* outer, const IID& iid, void** object) {

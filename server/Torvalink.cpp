@@ -69,17 +69,21 @@ HRESULT DllGetClassObject(const CLSID& clsid, const IID& iid, void** object) {
 }
 
 HRESULT DllRegisterServer() {
-    HRESULT result = RunRegistryScript(registryScript, GetReplacements());
-    if (SUCCEEDED(result))
-        result = RegisterClassImplCategories(CLSID_DTMCore, categories);
-    return SUCCEEDED(result) ? RegisterOwnTypeLib(&resources) : result;
+    return AnswerFailure([] {
+        HRESULT result = RunRegistryScript(registryScript, GetReplacements());
+        if (SUCCEEDED(result))
+            result = RegisterClassImplCategories(CLSID_DTMCore, categories);
+        return SUCCEEDED(result) ? RegisterOwnTypeLib(&resources) : result;
+    });
 }
 
 HRESULT DllUnregisterServer() {
-    HRESULT result = UnRegisterClassImplCategories(CLSID_DTMCore, categories);
-    if (SUCCEEDED(result))
-        result = RevertRegistryScript(registryScript, GetReplacements());
-    return SUCCEEDED(result) ? UnRegisterOwnTypeLib(&resources) : result;
+    return AnswerFailure([] {
+        HRESULT result = UnRegisterClassImplCategories(CLSID_DTMCore, categories);
+        if (SUCCEEDED(result))
+            result = RevertRegistryScript(registryScript, GetReplacements());
+        return SUCCEEDED(result) ? UnRegisterOwnTypeLib(&resources) : result;
+    });
 }
 }
 #pragma GCC visibility pop

@@ -15,6 +15,7 @@ constexpr std::uint64_t NEVER = UINT64_MAX;
 std::atomic<std::uint64_t> s_count = 0;
 std::atomic<std::uint64_t> s_wanted = NEVER;
 std::atomic<bool> s_hasFailed = false;
+std::atomic<bool> s_isAnybodys = false;
 
 std::string_view ModuleOf(const void* address) {
     Dl_info place{};
@@ -38,7 +39,7 @@ bool IsForDriver(const void* caller) {
 
 bool MustFail(const void* caller) {
     const std::uint64_t number = ++s_count;
-    if (number < s_wanted || !IsForDriver(caller) || s_wanted.exchange(NEVER) == NEVER)
+    if (number < s_wanted || !(s_isAnybodys || IsForDriver(caller)) || s_wanted.exchange(NEVER) == NEVER)
         return false;
     s_hasFailed = true;
     if (std::getenv("FAILING_ALLOCATION") != nullptr) {
@@ -50,10 +51,12 @@ bool MustFail(const void* caller) {
 
 }  // namespace
 
-void FailingAllocation::Set(std::uint64_t number) {
+void FailingAllocation::Set(std::uint64_t number, Whose whose) {
     void* frame = nullptr;
     backtrace(&frame, 1);  // loads what it needs
     s_count = 0;
+    s_hasFailed = false;
+    s_isAnybodys = whose == Whose::Anybodys;
     s_wanted = number;
 }
 

@@ -1,13 +1,15 @@
 // Makes one memory allocation of the driver fail, wherever it happens; those of the frame and the test never
-// do.
+// do, unless a test wants it.
 #pragma once
 
 #include <cstdint>
 
 namespace FailingAllocation {
 
-// The first allocation of the driver at or after this number, counted over the process from now on.
-void Set(std::uint64_t number);
+enum class Whose { Drivers, Anybodys };
+
+// The first allocation at or after this number, counted over the process from now on.
+void Set(std::uint64_t number, Whose whose = Whose::Drivers);
 std::uint64_t GetCount();
 bool HasFailed();
 
