@@ -149,6 +149,22 @@ ActuatorObjects::Writing ActuatorObjects::Write(const std::string& vfdTag, std::
     return Writing::Done;
 }
 
+void ActuatorObjects::PassTime(std::uint32_t seconds) {
+    const std::scoped_lock guard(m_lock);
+    for (const ActuatorTables::Counter& counter : ActuatorTables::COUNTERS) {
+        const std::uint16_t first = *counter.vfdTag == '\0' ? m_blocks.at(TRANSDUCER) : 0;
+        std::string& element = m_objects.at({counter.vfdTag, first + counter.index}).at(counter.element - 1u);
+        element = ToDigits(std::stoull(element, nullptr, 16) + std::uint64_t{counter.perSecond} * seconds,
+                           element.size() / 2);
+    }
+}
+
+void ActuatorObjects::Exchange(ActuatorObjects& other) {
+    const std::scoped_lock guard(m_lock, other.m_lock);
+    m_blocks.swap(other.m_blocks);
+    m_objects.swap(other.m_objects);
+}
+
 std::optional<std::uint16_t> ActuatorObjects::FindBlock(const std::string& tag) const {
     for (const auto& [name, index] : m_blocks) {
         if (TextOfBytes(Read("", index, 1).value_or("")) == tag)

@@ -27,6 +27,10 @@ public:
     // Changes all or nothing.
     Writing Write(const std::string& vfdTag, std::uint16_t index, std::uint8_t subindex,
                   const std::string& bytes);
+    // The valve goes on living: its clock and its counters run.
+    void PassTime(std::uint32_t seconds);
+    // The two valves change their places.
+    void Exchange(ActuatorObjects& other);
     // The block with this tag.
     std::optional<std::uint16_t> FindBlock(const std::string& tag) const;
 

@@ -237,4 +237,17 @@ inline constexpr Group MANAGEMENT[] = {
 #undef DATE
 #undef STAMP
 
+// What runs while the valve is on. In the VFD of the blocks the index is a place in the transducer block.
+struct Counter {
+    const char* vfdTag;
+    std::uint16_t index;
+    std::uint8_t element;
+    std::uint32_t perSecond;
+};
+inline constexpr Counter COUNTERS[] = {
+    {"MIB", 262, 1, 32000}, {"MIB", 265, 1, 32000},                  // the current time, and when it came
+    {"MIB", 352, 1, 20},    {"MIB", 352, 2, 15},                     // messages on the bus
+    {"MIB", 390, 2, 20},    {"MIB", 390, 3, 15},    {"", 36, 1, 1},  // on the wire; starts of the motor
+};
+
 }  // namespace ActuatorTables

@@ -126,6 +126,14 @@ void CSimulatedActuator::Restart() {
     m_bus->Restart(false);
 }
 
+void CSimulatedActuator::Exchange(const std::shared_ptr<ActuatorObjects>& other) {
+    m_bus->Exchange(other);
+}
+
+void CSimulatedActuator::PassTime(std::uint32_t seconds) {
+    m_bus->objects.PassTime(seconds);
+}
+
 void CSimulatedActuator::RestartComponent() {
     m_bus->Restart(true);
 }

@@ -80,6 +80,9 @@ public:
     void BreakConnection(bool namesChannel = true);
     // The device loses its connections, and nobody is told.
     void Restart();
+    // The same, and another one answers afterwards.
+    void Exchange(const std::shared_ptr<ActuatorObjects>& other);
+    void PassTime(std::uint32_t seconds);
     // The component loses its channels, too, and gives their references again.
     void RestartComponent();
     // What came in since the last call: "connect", "disconnect", "abort", "identify", "find V-101",

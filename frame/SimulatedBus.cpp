@@ -104,6 +104,14 @@ void CSimulatedBus::Restart(bool withComponent) {
     });
 }
 
+// No request of the former valve's connections reaches the other one.
+void CSimulatedBus::Exchange(const std::shared_ptr<ActuatorObjects>& other) {
+    m_answers->Post([this, other] {
+        m_connections.clear();
+        objects.Exchange(*other);
+    });
+}
+
 void CSimulatedBus::DeliverLateAnswers() {
     m_answers->Post([this] {
         for (const std::function<void()>& deliver : std::exchange(m_lateAnswers, {}))

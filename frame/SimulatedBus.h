@@ -49,6 +49,7 @@ public:
     bool Accept(const std::string& record);
     void BreakConnection(bool namesChannel);
     void Restart(bool withComponent);
+    void Exchange(const std::shared_ptr<ActuatorObjects>& other);
     void DeliverLateAnswers();
     std::vector<std::string> TakeRequests();
     const std::shared_ptr<CAnswerThread>& GetAnswerThread() const { return m_answers; }

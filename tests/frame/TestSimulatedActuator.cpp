@@ -187,4 +187,18 @@ TEST_F(SimulatedActuatorThreads, FailAsTheyAreTold) {
     EXPECT_EQ(callback->Await(), "H1 & '1'");
 }
 
+TEST_F(SimulatedActuatorThreads, LiveOnAndChangePlaces) {
+    EXPECT_EQ(Read(management, "262"), "00002FC25DF38000");
+    actuator->PassTime(2);
+    EXPECT_EQ(Read(management, "262"), "00002FC25DF47A00");
+    EXPECT_EQ(Read(blocks, "513"), "00000BBA");  // starts of the motor
+
+    const auto other = std::make_shared<ActuatorObjects>();
+    other->Set("MIB", 270, "4000000002-A-000816:32");
+    actuator->Exchange(other);
+    EXPECT_NE(Access(blocks, "513").find("communicationError='noConnection'"), std::string::npos);
+    EXPECT_EQ(TextOfBytes(actuator->GetObject("MIB", 270)), "4000000002-A-000816");
+    EXPECT_EQ(Read(Open("VCRSelector", "VALVE_ACTUATOR"), "513"), "00000BB8");
+}
+
 }  // namespace
