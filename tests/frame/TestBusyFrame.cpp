@@ -11,7 +11,7 @@
 #include "foundation/GIT.h"
 #include "tests/support/DtmWithActuator.h"
 #include "tests/support/FaultyStream.h"
-#include "tests/support/InstalledCopy.h"
+#include "tests/support/QuickInstallation.h"
 
 namespace {
 
@@ -73,19 +73,6 @@ private:
     std::atomic<bool> m_isClosing = false, m_hasLeft = false;
     std::atomic<int> m_ends = 0, m_applied = 0;
     std::thread m_thread;
-};
-
-struct QuickInstallation : InstalledCopy {
-    QuickInstallation() {
-        installation.Write("XML/DTMSettings.xml",
-                           "<configuration>"
-                           "<add key='Logger' LogLevel='2' LogFilename='Logs\\DTM.log' Truncate='1' "
-                           "AppBaseRelativePath='Log'/>"
-                           "<add key='CyclicParameterReading' TimeInterval='10000'/>"
-                           "<add key='DispatchMessageOnWaitForResponse' TurnedOn='true'/>"
-                           "<add key='WaitingTimeAfterWritingParametersToDevice' TimeInterval='20'/>"
-                           "</configuration>");
-    }
 };
 
 class BusyFrameThreads : QuickInstallation, public DtmWithActuator {
