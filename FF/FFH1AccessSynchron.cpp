@@ -300,6 +300,10 @@ void CFFH1AccessSynchron::RequireSameDevice(const CIdentifiedDevice& device) {
     m_device = device;
 }
 
+_bstr_t CFFH1AccessSynchron::GetDeviceId() {
+    return Serve("CFFH1AccessSynchron::GetDeviceId", [this] { return m_device.devId; });
+}
+
 void CFFH1AccessSynchron::FMSAbort(const _bstr_t& vfdTag, const CFmsAbortReason& reason) {
     Serve("CFFH1AccessSynchron::FMSAbort", [&] { CloseFmsConnection(vfdTag, reason); });
 }

@@ -46,6 +46,9 @@ public:
     std::uint32_t GetChannelNumber() const { return m_channel; }
     void SetCheckedChannel(std::uint32_t number) { m_checkedChannel = number; }
 
+    // The identifier of the device that has answered last; no other device in the world has it.
+    _bstr_t GetDeviceId();
+
     bool IsConnected() { return m_provider.IsOnline(); }
     // Who waits for the others fails at once, as long as this holds: the channel is to go.
     void SetClosing(bool closing) { closing ? SetEvent(m_isClosing.Get()) : ResetEvent(m_isClosing.Get()); }

@@ -87,7 +87,26 @@ bool CDTMCoreImpl::PrepareDevice() {
     // Each of those that wait would ask a silent device again.
     if (!isPrepared)
         CancelParameterRequests(EDIT_READ_PARAMETER, {}, true);
+    else
+        LogFailure(here, GetTag(), [this] { DiscardEditsForFormerDevice(); });
     return isPrepared;
+}
+
+// What was entered for one valve is not for the one that has taken its place.
+void CDTMCoreImpl::DiscardEditsForFormerDevice() {
+    const _bstr_t deviceId = m_actuator->access.GetDeviceId();
+    const _bstr_t formerId = std::exchange(m_preparedDeviceId, deviceId);
+    if (formerId.empty() || formerId == deviceId || !HasOnlineEdits())
+        return;
+    m_actuator->edits.DiscardEdits(DATA_SET_ONLINE);
+    SignalError(Translate(u"DEVICE_EXCHANGED"));
+}
+
+bool CDTMCoreImpl::HasOnlineEdits() {
+    return !m_actuator->model.GetParameters()
+                .GetVirtualMemory(DATA_SET_ONLINE)
+                .GetModifiedParameters()
+                .empty();
 }
 
 void CDTMCoreImpl::ReadParameter(const CommandRequest& request) {
@@ -160,10 +179,9 @@ void CDTMCoreImpl::DropWorkForFormerDevice() {
 }
 
 void CDTMCoreImpl::ExecuteApplyOnlineEdits(CommandRequest& request) {
-    if (!PrepareDevice())
+    const bool hasEdits = HasOnlineEdits();
+    if (!PrepareDevice() || hasEdits != HasOnlineEdits())
         return;
-    const bool hasEdits =
-        !m_actuator->model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).GetModifiedParameters().empty();
     if (m_actuator->writer.WriteModifiedParameters() && request.answer)
         *request.answer = u"1";
     if (hasEdits)

@@ -376,8 +376,24 @@ TEST_F(KnownValuesThreads, EndWhenAnotherValveAnswersOnTheSameChannel) {
         if (isExchanged)
             actuator->SetObject("MIB", deviceId, "31" + identity.substr(2));
         EXPECT_EQ(Write(openingTorque), isExchanged ? "" : "write 555 32;");
-        EXPECT_EQ(page.Get(openingTorque).isEdited, isExchanged);
+        EXPECT_FALSE(page.Get(openingTorque).isEdited) << "nobody has entered it for the other valve";
         EXPECT_EQ(IsKnown(TB_CLOSE_TIGHT_TORQUE_SETTING), !isExchanged);
+    }
+}
+
+TEST_F(KnownValuesThreads, EditsAreNotForTheValveThatTakesItsPlace) {
+    EXPECT_TRUE(Connect());
+    for (const bool isExchanged : {true, false}) {
+        SCOPED_TRACE(isExchanged);
+        EXPECT_TRUE(Read(TB_CLOSING_TORQUE_SETTING));
+        EXPECT_EQ(page.Enter(openingTorque, isExchanged ? u"75" : u"50"), u"");
+        if (isExchanged)
+            actuator->SetObject("MIB", 270, "31" + actuator->GetObject("MIB", 270).substr(2));
+        actuator->BreakConnection();
+        EXPECT_TRUE(Await([&] { return !IsKnown(TB_CLOSING_TORQUE_SETTING); }));
+        TakeWrites();
+        EXPECT_EQ(page.Apply(), !isExchanged);
+        EXPECT_EQ(TakeWrites(), isExchanged ? "" : "write 555 32;");
     }
 }
 
