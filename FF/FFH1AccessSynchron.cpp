@@ -85,6 +85,8 @@ void CFFH1AccessSynchron::SetDeviceNodeId(std::uint16_t nodeId) {
     const _bstr_t text = CConversions::to_string(nodeId);
     if (nodeId != 0 && (nodeId < 16 || nodeId > 255))
         throw CBaseException(here, ERROR_INVALID_FUNCTION_ARGUMENT, u"Invalid nDeviceNodeId: " + text);
+    if (nodeId != m_deviceNodeId && m_checkedChannel != 0)
+        m_checkedChannel = NO_CHANNEL;  // before anything can be written to the new device
     m_deviceNodeId = nodeId;
     Trace(here, [&] { return u"nDeviceNodeId is " + text; });
 }

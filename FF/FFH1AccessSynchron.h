@@ -125,6 +125,8 @@ private:
     void RequireSameDevice(const CIdentifiedDevice& device);
     void CloseFmsConnection(const _bstr_t& vfdTag, const CFmsAbortReason& reason);
 
+    static constexpr std::uint32_t NO_CHANNEL = ~0u;
+
     // The thread that stays on one channel, and its number; 0: there is none.
     struct CBoundThread {
         DWORD id = 0;

@@ -185,7 +185,8 @@ private:
     void RunPostEditAction(const CommandRequest& request);
     template <class Action>
     void RunEditAction(const OLECHAR* refusal, Action action);
-    void DropWorkForFormerDevice();  // on every thread
+    // On every thread. The frame hears of the end when the caller destroys it.
+    std::list<CDeviceWorker::Queue::Request> DropWorkForFormerDevice();
 
     CStringObject m_tag;
     _bstr_t m_moduleFolder;

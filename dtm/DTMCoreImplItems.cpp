@@ -112,7 +112,10 @@ void CDTMCoreImpl::UpdateBusInformation() {
         CDeviceWorker::CPause pause(m_worker);
         if (pause) {
             const CFFH1AccessSynchron::CSameChannel channel(m_actuator->access, [&] { pause.Yield(); });
-            m_isBusInformationBuilt = BuildBusInformation(true);
+            // The frame may connect another device before this ends.
+            m_isBusInformationBuilt = true;
+            if (!BuildBusInformation(true))
+                m_isBusInformationBuilt = false;
             return;
         }
     }
@@ -143,7 +146,8 @@ std::function<void()> CDTMCoreImpl::Callback_SetParameterDocument(CDTMParameterD
         std::function<void()> undo = m_actuator->variables.ApplyParameterDocument(document);
         if (isOtherDevice) {
             m_actuator->edits.DiscardEdits(DATA_SET_ONLINE);
-            DropWorkForFormerDevice();
+            const auto dropped = DropWorkForFormerDevice();
+            pause.reset();  // the frame may begin something else when it hears of their end
         }
         return undo;
     });

@@ -163,8 +163,8 @@ void CDTMCoreImpl::RunEditAction(const OLECHAR* refusal, Action action) {
 }
 
 // What only shows the device's answers is as good with the next one.
-void CDTMCoreImpl::DropWorkForFormerDevice() {
-    m_worker.Drop([](const CommandRequest& request) {
+std::list<CDeviceWorker::Queue::Request> CDTMCoreImpl::DropWorkForFormerDevice() {
+    return m_worker.Drop([](const CommandRequest& request) {
         switch (request.code) {
             case CommandCode::Transfer:
             case CommandCode::InvokeMethod:

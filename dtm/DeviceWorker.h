@@ -29,8 +29,9 @@ public:
     // Only for the device's sake: who needs no device need not wait.
     bool IsResting() const { return m_queue.IsResting(); }
 
+    // The caller destroys the requests; those who hear of their end may call back.
     template <class Predicate>
-    std::size_t Drop(Predicate matches) {
+    std::list<Queue::Request> Drop(Predicate matches) {
         return m_queue.Flush(matches);
     }
     template <class Visit>

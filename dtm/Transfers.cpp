@@ -158,7 +158,8 @@ TransferResult CTransfers::Perform(CTransfer& transfer, LockAnswer lock) {
     CTransferService& service = RequireService("CTransfers::Perform", direction.getService(m_model));
     if (!transfer.Begin(service))
         return TRANSFER_CANCELLED;
-    if (!m_dataSet.HoldsLock()) {
+    // Somebody else may have got it just when this one gave up.
+    if (lock != LockAnswer::Granted || !m_dataSet.HoldsLock()) {
         m_frame.SignalError(
             Translate(lock == LockAnswer::NotYet ? u"DATASET_LOCK_NOT_ANSWERED" : direction.lockRefusal));
         return TRANSFER_FAILED;

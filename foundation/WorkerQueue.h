@@ -52,7 +52,7 @@ public:
                 return;
             thread = m_thread;
             m_isStopping = true;
-            m_isPauseWanted = false;
+            EndPause();
         }
         SetEvent(m_changed.Get());
         const DWORD milliseconds = hurry ? 500 : INFINITE;
@@ -82,23 +82,22 @@ public:
             const auto next = std::ranges::find_if(
                 m_requests, [&](const Request& waiting) { return canWait(std::as_const(*waiting)); });
             m_requests.insert(next, std::move(request));
-            EndYieldingPause();
         }
         SetEvent(m_changed.Get());
         return true;
     }
 
-    // Drops the waiting requests that match, and returns their number.
+    // Takes the waiting requests that match away. The caller destroys them.
     template <class Predicate>
-    std::size_t Flush(Predicate matches) {
-        std::list<Request> dropped;  // destroyed without the lock
+    std::list<Request> Flush(Predicate matches) {
+        std::list<Request> dropped;
         const std::scoped_lock guard(m_lock);
         for (auto next = m_requests.begin(); next != m_requests.end();) {
             const auto request = next++;
             if (matches(std::as_const(**request)))
                 dropped.splice(dropped.end(), m_requests, request);
         }
-        return dropped.size();
+        return dropped;
     }
 
     // In the order in which they will be handled. Posts wait meanwhile.
@@ -115,36 +114,36 @@ public:
     }
 
     // Keeps the thread from its next request until Resume. False when it does not get there in time, when
-    // there is no thread, or when somebody else has paused it. Serves window messages meanwhile.
+    // there is no thread, or when somebody else has paused it. Serves window messages meanwhile; what they
+    // begin may need the thread first.
     bool Pause(DWORD milliseconds) {
-        {
-            const std::scoped_lock guard(m_lock);
-            if (m_thread == nullptr || m_isStopping || m_isPauseWanted)
+        const std::uint64_t start = ClockNow();
+        std::uint64_t elapsed = 0;
+        while (WantPause()) {
+            const DWORD remaining =
+                milliseconds == INFINITE ? INFINITE : static_cast<DWORD>(milliseconds - elapsed);
+            const bool isOffered = WaitForHandle(m_isPauseOffered.Get(), remaining);
+            elapsed = ClockNow() - start;
+            if (TakePause(isOffered))
+                return true;
+            if (!isOffered || elapsed >= milliseconds)
                 return false;
-            m_isPauseWanted = true;
-            m_isPauseYielding = false;
-            ResetEvent(m_isPaused.Get());
         }
-        SetEvent(m_changed.Get());
-        const bool isPaused = WaitForHandle(m_isPaused.Get(), milliseconds);
-        if (!isPaused)
-            Resume();
-        return isPaused;
+        return false;
     }
     // Whoever has paused the thread lets it go on as soon as it has a request.
     void YieldPause() {
         {
             const std::scoped_lock guard(m_lock);
-            m_isPauseYielding = true;
-            if (!m_requests.empty())
-                EndYieldingPause();
+            if (m_pause == PauseState::Held)
+                m_pause = PauseState::Yielding;
         }
         SetEvent(m_changed.Get());
     }
     void Resume() {
         {
             const std::scoped_lock guard(m_lock);
-            m_isPauseWanted = false;
+            EndPause();
         }
         SetEvent(m_changed.Get());
     }
@@ -171,7 +170,51 @@ private:
             LogFailure("CWorkerQueue::Run", {}, [&] { handler(*request); });
     }
 
-    void EndYieldingPause() { m_isPauseWanted = m_isPauseWanted && !m_isPauseYielding; }
+    enum class PauseState { None, Wanted, Held, Yielding };
+
+    bool WantPause() {
+        {
+            const std::scoped_lock guard(m_lock);
+            if (m_thread == nullptr || m_isStopping || m_pause != PauseState::None)
+                return false;
+            m_pause = PauseState::Wanted;
+            m_offerEnds = 0;
+            ResetEvent(m_isPauseOffered.Get());
+        }
+        SetEvent(m_changed.Get());
+        return true;
+    }
+    // False when the thread did not wait so long.
+    bool TakePause(bool isOffered) {
+        const std::scoped_lock guard(m_lock);
+        const bool isTaken = isOffered && m_pause == PauseState::Wanted;
+        if (isTaken)
+            m_pause = PauseState::Held;
+        else if (m_pause == PauseState::Wanted)
+            EndPause();
+        return isTaken;
+    }
+    // Who still waits for the pause looks again.
+    void EndPause() {
+        m_pause = PauseState::None;
+        SetEvent(m_isPauseOffered.Get());
+    }
+    // Whoever wants the pause may be serving a call or a window that only ends with a waiting request.
+    bool KeepsPause(std::uint64_t now, DWORD& milliseconds) {
+        constexpr std::uint64_t OFFER_TIME = 200;
+        if (m_pause == PauseState::Wanted && m_offerEnds == 0) {
+            m_offerEnds = now + OFFER_TIME;
+            SetEvent(m_isPauseOffered.Get());
+        }
+        if (m_pause == PauseState::None || m_pause == PauseState::Held || m_requests.empty())
+            return m_pause != PauseState::None;
+        if (m_pause == PauseState::Wanted && now < m_offerEnds) {
+            milliseconds = static_cast<DWORD>(m_offerEnds - now);
+            return true;
+        }
+        m_pause = PauseState::None;
+        return false;
+    }
 
     // Null when the thread is to end.
     Request TakeNext() {
@@ -180,8 +223,8 @@ private:
             {
                 const std::scoped_lock guard(m_lock);
                 const std::uint64_t now = ClockNow();
-                if (m_isPauseWanted) {
-                    SetEvent(m_isPaused.Get());
+                if (KeepsPause(now, milliseconds)) {
+                    // until somebody wakes it
                 } else if (m_restsUntil > now && !m_isStopping) {
                     milliseconds = static_cast<DWORD>(m_restsUntil - now);
                 } else if (!m_requests.empty()) {
@@ -198,13 +241,13 @@ private:
 
     mutable std::mutex m_lock;
     const HandleOwner m_changed{CreateEventW(false, false)};
-    const HandleOwner m_isPaused{CreateEventW(true, false)};
+    const HandleOwner m_isPauseOffered{CreateEventW(true, false)};
     std::list<Request> m_requests;
     std::shared_ptr<Thread> m_thread;
     std::uint64_t m_restsUntil = 0;
     bool m_isStopping = false;
-    bool m_isPauseWanted = false;
-    bool m_isPauseYielding = false;  // it ends with the next request
+    PauseState m_pause = PauseState::None;
+    std::uint64_t m_offerEnds = 0;  // 0: the thread has not got there yet
 };
 
 }  // namespace Threading

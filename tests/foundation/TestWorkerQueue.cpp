@@ -6,6 +6,7 @@
 #include "foundation/Activities.h"
 #include "foundation/WorkerQueue.h"
 #include "platform/Clock.h"
+#include "tests/support/ComThread.h"
 
 using Threading::CWorkerQueue;
 
@@ -46,7 +47,7 @@ TEST_F(ThreadsWorkerQueue, StopFinishesWhatIsWaitingInItsOrder) {
     Start();
     Hold();
     EXPECT_TRUE(Post(3) && Post(4) && PostUrgent(1) && PostUrgent(2));
-    EXPECT_EQ(queue.Flush([](int request) { return request == 3; }), 1u);
+    EXPECT_EQ(queue.Flush([](int request) { return request == 3; }).size(), 1u);
     Release();
     queue.Stop();
     EXPECT_EQ(handled, (std::vector{0, 1, 2, 4}));
@@ -68,6 +69,26 @@ TEST_F(ThreadsWorkerQueue, PausesBetweenRequests) {
     EXPECT_EQ(handled, before);
     queue.Stop();
     EXPECT_EQ(handled, (std::vector{0, 1, 2}));
+}
+
+// A call or a window that is served while somebody waits for the pause may need the thread.
+TEST_F(ThreadsWorkerQueue, LetsGoWhenItsPauseIsNotTaken) {
+    Start();
+    Hold();
+    ComThread frame;
+    auto paused = std::async(std::launch::async, [&] {
+        bool isPaused = false;
+        frame.Run([&] { isPaused = queue.Pause(INFINITE); });
+        return isPaused;
+    });
+    frame.Run([&] {
+        Post(1);
+        Release();
+        while (queue.GetCount() != 0)
+            Sleep(1);
+    });
+    EXPECT_TRUE(paused.get());
+    EXPECT_EQ(handled, (std::vector{0, 1}));
 }
 
 TEST_F(ThreadsWorkerQueue, RestsUnlessSomebodyNeedsIt) {

@@ -6,6 +6,7 @@
 #include "fdt/PageProgIds.h"
 #include "fdt/PageRequests.h"
 #include "fdt/UIEvents.h"
+#include "foundation/GIT.h"
 #include "frame/Page.h"
 #include "platform/Clock.h"
 #include "tests/support/DtmWithActuator.h"
@@ -166,4 +167,64 @@ TEST_F(ModalWindowsThreads, TheAddressCanChangeWhileTheDeviceIsPrepared) {
     EXPECT_TRUE(Await([&] { return isAsked.load(); }));
     EXPECT_TRUE(SetAddress(u"21"));
     actuator->SetAccessHook({});
+}
+
+// A page asks the worker for something while another call waits for the worker to pause.
+TEST_F(ModalWindowsThreads, ServeAPageWhileTheWorkerIsToPause) {
+    const DWORD cookie = GetGIT().RegisterInterface(dtm.Get(), IDtm::iid);
+    std::atomic<bool> isAsked = false, isAnswered = false;
+    actuator->SetAccessHook([&](std::uint16_t) {
+        isAsked = true;
+        Sleep(100);
+    });
+    EXPECT_TRUE(Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, 2,
+                    EDIT_PREPARE_ONLINE, _bstr_t())
+                    .value);
+    EXPECT_TRUE(Await([&] { return isAsked.load(); }));
+    std::thread page([&] {
+        const ComScope com;
+        Sleep(50);  // the frame's call waits for the worker
+        Ask(*GetGIT().GetInterfaceFromGlobal<IDtm>(cookie).Query<IParameterAccess>(),
+            &IParameterAccess::ManageEditSession, 2, EDIT_APPLY, _bstr_t());
+        isAnswered = true;
+    });
+    EXPECT_TRUE(SetAddress(u"21"));
+    actuator->SetAccessHook({});
+    EXPECT_TRUE(Await([&] { return isAnswered.load(); }));
+    page.join();
+    GetGIT().RevokeInterface(cookie);
+}
+
+// The frame hears then that work for the former device has ended.
+TEST_F(ModalWindowsThreads, MayBeginATransferWhileTheAddressChanges) {
+    std::atomic<bool> isAsked = false;
+    actuator->SetAccessHook([&](std::uint16_t) {
+        isAsked = true;
+        Sleep(100);
+    });
+    EXPECT_TRUE(Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, 2,
+                    EDIT_PREPARE_ONLINE, _bstr_t())
+                    .value);
+    EXPECT_TRUE(Await([&] { return isAsked.load(); }));
+    EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+    std::string end;
+    Inside("IDtmEvents::OnErrorMessage", [&] { end = UploadInWindow(); });
+    EXPECT_TRUE(SetAddress(u"21"));
+    EXPECT_TRUE(end.ends_with("IDtmEvents::OnUploadFinished(id, no);")) << end;
+    actuator->SetAccessHook({});
+}
+
+// What was read belongs to the former device, though it is complete.
+TEST_F(ModalWindowsThreads, MayConnectAnotherDeviceWhenTheReaderIsDone) {
+    const std::string tag = actuator->GetObject("MIB", 271);
+    frame.On("IDtmEvents::OnProgress", [&](FrameCall& call) {
+        if (call.arguments[2] != u"100" || std::exchange(isDone, true))
+            return;
+        actuator->SetObject("MIB", 271, "58" + tag.substr(2));
+        Disconnect();
+        EXPECT_TRUE(Connect());
+    });
+    GetParameters(dtm);
+    EXPECT_TRUE(isDone);
+    EXPECT_NE(GetParameters(dtm)->selectSingleNode(u"//fftypes:PdTag[@fdt:tag='X-101']"), nullptr);
 }
