@@ -200,6 +200,18 @@ TEST_F(DeviceAccessThreads, NeverWriteToTheDeviceAtThePreviousAddress) {
     EXPECT_EQ(TakeRequests(), (Strings{"identify", "initiate VALVE_ACTUATOR", "write 501.2 42C80000"}));
 }
 
+TEST_F(DeviceAccessThreads, WriteToAnotherAddressOnlyOnceTheDeviceWasChecked) {
+    Read();
+    access.SetCheckedChannel(access.GetChannelNumber());
+    EXPECT_TRUE(access.FMSWrite({BLOCKS, 501, 2}, u"42C80000"));
+    actuator.SetNodeAddress(ADDRESS + 1);
+    access.SetDeviceNodeId(ADDRESS + 1);
+    Read();
+    EXPECT_THROW(access.FMSWrite({BLOCKS, 501, 2}, u"42480000"), CBaseException);
+    access.SetCheckedChannel(access.GetChannelNumber());
+    EXPECT_TRUE(access.FMSWrite({BLOCKS, 501, 2}, u"42480000"));
+}
+
 TEST_F(DeviceAccessThreads, AskNobodyWithoutAnAddress) {
     EXPECT_ERROR(access.SetDeviceNodeId(15), ERROR_INVALID_FUNCTION_ARGUMENT, u"Invalid nDeviceNodeId: 15");
     EXPECT_ERROR(access.SetDeviceNodeId(256), ERROR_INVALID_FUNCTION_ARGUMENT, u"Invalid nDeviceNodeId: 256");
