@@ -1,5 +1,5 @@
-// Sessions that nobody has thought of: a user, a colleague, their frames and a valve do whatever they may, at
-// random.
+// Sessions that nobody has thought of: a user, a colleague, a neighbour, their frames and valves do whatever
+// they may, at random.
 //
 // RANDOM_SESSIONS says how many there are, RANDOM_SEED with which seed they begin; the steps are shown then.
 #include <algorithm>
@@ -9,8 +9,10 @@
 #include "dtm/DtmSpecific/ParameterIds.h"
 #include "frame/Page.h"
 #include "platform/Numbers.h"
+#include "tests/support/AllowedValues.h"
 #include "tests/support/DtmWithActuator.h"
 #include "tests/support/FaultyStream.h"
+#include "tests/support/Neighbour.h"
 #include "tests/support/QuickInstallation.h"
 #include "tests/support/RestlessTime.h"
 #include "tests/support/SharedProject.h"
@@ -21,26 +23,14 @@ constexpr std::uint16_t DEVICE_ID = 270;
 constexpr std::uint16_t FIRST_STATUS = 449;
 constexpr DWORD SILENCE = 16000;  // longer than anybody waits for an answer
 constexpr int FIRST_VALUE = 40;
+constexpr const OLECHAR* VALVE_EXCHANGED =
+    u"Another device is connected now. What was entered for the former one has been discarded.";
 
 // The most severe first, as the status has them.
 constexpr const char* STATUS_PICTURES[] = {"NE107Failure.png", "NE107OutOfSpecification.png",
                                            "NE107Maintenance.png", "NE107FunctionCheck.png"};
 
-using Values = std::set<int>;
 using Edits = std::vector<std::optional<int>>;
-
-// One byte in the valve, a percentage on pages.
-struct Setting {
-    std::uint32_t id;
-    std::uint16_t object;
-
-    Values inValve;    // since it was read last
-    Values inProject;  // what the DTM may have of it
-    Values stored;     // what the project may have when it is opened again
-    Values writable;   // what somebody has entered or stored
-    int read = 0;      // what the last read found
-    int own = 0;       // what the valve had of itself, or rightly got
-};
 
 struct AskedTransfer {
     bool isUpload = false;
@@ -50,7 +40,7 @@ struct AskedTransfer {
     int ends = 0;
 };
 
-class RandomSessionsThreads : LeapingClock,
+class RandomSessionsThreads : public LeapingClock,
                               QuickInstallation,
                               public DtmWithActuator,
                               public testing::WithParamInterface<unsigned> {
@@ -82,10 +72,9 @@ private:
     int Choose(int count) { return std::uniform_int_distribution(0, count - 1)(random); }
     bool IsOneOf(int count) { return Choose(count) == 0; }
     int ChooseValue() { return FIRST_VALUE + Choose(61); }
-    Setting& ChooseSetting() { return settings[Choose(std::size(settings))]; }
-    int Get(const Setting& setting) { return GetNumber(setting.object); }
+    AllowedValues& ChooseSetting() { return settings[Choose(std::size(settings))]; }
+    int Get(const AllowedValues& setting) { return GetNumber(setting.object); }
     int GetNumber(std::uint16_t object) { return std::stoi(actuator->GetObject("", object), nullptr, 16); }
-    static int ToNumber(const PageField& field) { return std::stoi(field.text.ToUtf8()); }
 
     void Take(std::span<const Step> from);
     void Take(const Step& step);
@@ -104,6 +93,11 @@ private:
     void DropAnswers();
     CPage& Open(std::optional<CPage>& page);
     Edits GetEdits(const CPage& page) const;
+    void AllowEdits(const Edits& edits);
+    bool HasEdits();
+    bool HasEditsForFormerValve();
+    void HearOfExchange();
+    void ReadOnline(std::span<const std::uint32_t> ids);
 
     void CheckTransfers();
     void CheckProject();
@@ -126,6 +120,7 @@ private:
     void Reopen();
     void ChangeAddress();
     void LetColleagueWork();
+    void LetNeighbourWork();
     void LookTwice();
     void Rest();
     void ChangeValve();
@@ -137,15 +132,17 @@ private:
 
     std::mt19937 random{GetParam()};
     std::mutex lock;  // for what the valve's thread changes: the three below
-    Setting settings[3] = {{TB_OPENING_TORQUE_SETTING, 555, {}, {}, {}, {}},
-                           {TB_CLOSING_TORQUE_SETTING, 556, {}, {}, {}, {}},
-                           {TB_CLOSE_TIGHT_TORQUE_SETTING, 554, {}, {}, {}, {}}};
+    AllowedValues settings[3] = {{TB_OPENING_TORQUE_SETTING, 555},
+                                 {TB_CLOSING_TORQUE_SETTING, 556},
+                                 {TB_CLOSE_TIGHT_TORQUE_SETTING, 554}};
     std::string lastRequest;
     std::set<std::uint16_t> silent;
 
+    std::string newDataSet;
     std::optional<SharedProject> project;
     std::optional<Workplace> workplace;
     std::optional<Colleague> colleague;
+    std::optional<Neighbour> neighbour;
     std::optional<CPage> online, offline;
     std::map<std::string, AskedTransfer> transfers;
     std::vector<std::string> taken;
@@ -155,8 +152,8 @@ private:
     int windowsLeft = 0;
     bool mayShowWindows = false;
     bool isConnected = false;
-    std::atomic<bool> hasTalked = false;  // the DTM to a valve, on this connection
-    bool isStranger = false;              // another valve is there since, and nobody has been told
+    std::atomic<bool> hasTalked = false;  // the DTM to a valve
+    bool areEditsForFormerValve = false;  // and nobody has been told that another one is there
     int uploads = 0;
 };
 
@@ -171,20 +168,18 @@ void RandomSessionsThreads::OnAccess(std::uint16_t object) {
         lastRequest = latest.back();
     if (silent.erase(object) != 0)
         Leap(SILENCE);
-    for (Setting& setting : settings) {
-        // A read that fails takes back what was known.
+    for (AllowedValues& setting : settings) {
         if (setting.object == object && lastRequest.starts_with("read"))
-            setting.inValve = {setting.read = Get(setting)};
+            setting.Read(Get(setting));
     }
 }
 
 void RandomSessionsThreads::ChangeValve() {
-    Setting& setting = ChooseSetting();
+    AllowedValues& setting = ChooseSetting();
     const int value = ChooseValue();
     const std::scoped_lock guard(lock);
     ++valveChanges;
-    setting.inValve.insert({Get(setting), value});
-    setting.own = value;
+    setting.ChangeInValve(Get(setting), value);
     actuator->SetObject("", setting.object, ToDigits(static_cast<std::uint64_t>(value), 1));
 }
 
@@ -208,35 +203,41 @@ void RandomSessionsThreads::Misbehave() {
 void RandomSessionsThreads::DropAnswers() {
     const std::scoped_lock guard(lock);
     silent.clear();
-    for (const Setting& setting : settings)
+    for (const AllowedValues& setting : settings)
         actuator->SetAnswer(setting.object, ActuatorAnswer::Normal);
 }
 
-// Edits were meant for the former one.
 void RandomSessionsThreads::ExchangeValve() {
     CheckValve();
+    areEditsForFormerValve = hasTalked && HasEdits();
     const std::string id = "4000000002-A-" + std::to_string(100000 + valveChanges);
     const auto other = std::make_shared<ActuatorObjects>();
     other->Set("MIB", DEVICE_ID, id + ":32");
-    for (const Setting& setting : settings)
+    for (const AllowedValues& setting : settings)
         other->Set("", setting.object, ToDigits(static_cast<std::uint64_t>(ChooseValue()), 1));
     actuator->Exchange(other);
     EXPECT_TRUE(Await([&] { return TextOfBytes(actuator->GetObject("MIB", DEVICE_ID)) == id; }));
     const std::scoped_lock guard(lock);
     ++valveChanges;
-    isStranger = hasTalked;
-    for (Setting& setting : settings) {
-        setting.own = Get(setting);
-        setting.inValve = {setting.own};
-        setting.writable = setting.inProject;
-    }
+    for (AllowedValues& setting : settings)
+        setting.ExchangeValve(Get(setting));
 }
 
 // ---- The frames -------------------------------------------------------------------------------------------
 
 void RandomSessionsThreads::OnCall(FrameCall& call) {
     saves += call.method == u"IFdtContainer::SaveRequest";
+    if (call.method == u"IDtmEvents::OnErrorMessage" && call.arguments.back() == VALVE_EXCHANGED)
+        HearOfExchange();
     ShowWindow(call.method);
+}
+
+// What is on the page now has been entered since.
+void RandomSessionsThreads::HearOfExchange() {
+    Note("told of the exchange");
+    areEditsForFormerValve = false;
+    if (online)
+        AllowEdits(GetEdits(*online));
 }
 
 // In whatever method of the frame: its user goes on working.
@@ -282,18 +283,15 @@ void RandomSessionsThreads::EndTransfer(FrameCall& call) {
     AskedTransfer& transfer = transfers[call.arguments[0].ToUtf8()];
     ++transfer.ends;
     Note(call.arguments[0].ToUtf8() + " ended: " + call.arguments[1].ToUtf8());
-    isStranger = false;
     if (call.arguments[1] != u"yes")
         return;
     uploads += transfer.isUpload;
     const std::scoped_lock guard(lock);
-    for (Setting& setting : settings) {
-        if (transfer.isUpload) {
-            setting.stored = setting.inProject = {setting.read};
-            setting.writable.insert(setting.read);
-        } else if (transfer.changes == valveChanges) {
-            EXPECT_TRUE(setting.inProject.contains(Get(setting))) << "was downloaded to " << setting.object;
-        }
+    for (AllowedValues& setting : settings) {
+        if (transfer.isUpload)
+            setting.Upload();
+        else if (transfer.changes == valveChanges)
+            setting.CheckDownloaded(Get(setting));
     }
 }
 
@@ -310,7 +308,6 @@ void RandomSessionsThreads::Cancel() {
 void RandomSessionsThreads::ConnectOrNot() {
     isConnected = !isConnected;
     if (isConnected) {
-        hasTalked = false;
         EXPECT_TRUE(Connect());
         return;
     }
@@ -337,8 +334,9 @@ void RandomSessionsThreads::OpenDtm() {
     CheckValve();
     dtm = InstalledDtm::Open(project->GetDataSet(), frame);
     workplace.emplace(*project, frame, dtm);
-    for (Setting& setting : settings)
-        setting.writable = setting.inProject = setting.stored;
+    hasTalked = areEditsForFormerValve = false;
+    for (AllowedValues& setting : settings)
+        setting.OpenProject();
 }
 
 void RandomSessionsThreads::Reopen() {
@@ -354,6 +352,7 @@ void RandomSessionsThreads::Reopen() {
     workplace.reset();
     dtm.Reset();
     colleague.reset();
+    neighbour.reset();
     EXPECT_TRUE(Await([&] { return !library.IsInUse(); })) << "something is left of the DTM";
     OpenDtm();
 }
@@ -379,12 +378,24 @@ void RandomSessionsThreads::LetColleagueWork() {
         return colleague.reset();
     if (!colleague->page)
         colleague->page.emplace(colleague->dtm, CPage::Kind::Offline);
-    Setting& setting = ChooseSetting();
+    AllowedValues& setting = ChooseSetting();
     const int value = ChooseValue();
     if (!colleague->page->Enter(setting.id, NumberText(value)).empty() || !colleague->page->Apply())
         return;
     Note("stored " + std::to_string(value));
-    setting.stored = {value};
+    setting.StoreElsewhere(value);
+}
+
+void RandomSessionsThreads::LetNeighbourWork() {
+    if (!neighbour) {
+        if (windows != 0)
+            return;
+        neighbour.emplace(
+            [&](const SimulatedFrame& in) { return InstalledDtm::Open(newDataSet, in, u"neighbour"); },
+            actuator->GetComponent(), *this);
+        neighbour->ShowWindows([this](const _bstr_t& method) { ShowWindow(u"the neighbour's " + method); });
+    }
+    neighbour->Work(Choose(Neighbour::KINDS_OF_WORK), ChooseValue());
 }
 
 // ---- The user ---------------------------------------------------------------------------------------------
@@ -395,38 +406,62 @@ CPage& RandomSessionsThreads::Open(std::optional<CPage>& page) {
 
 void RandomSessionsThreads::ReadPage() {
     const std::uint32_t ids[] = {ChooseSetting().id, ChooseSetting().id, NE107_IMAGE};
-    if (Open(online).Read(ids))
-        isStranger = false;
+    ReadOnline(ids);
+}
+
+void RandomSessionsThreads::ReadOnline(std::span<const std::uint32_t> ids) {
+    const bool areForFormer = HasEditsForFormerValve();
+    if (Open(online).Read(ids) && areForFormer) {
+        EXPECT_FALSE(areEditsForFormerValve) << "The user was not told that another valve is there";
+    }
 }
 
 void RandomSessionsThreads::EnterOnline() {
-    Setting& setting = ChooseSetting();
+    AllowedValues& setting = ChooseSetting();
     const int value = ChooseValue();
+    HasEditsForFormerValve();
     if (!Open(online).Enter(setting.id, NumberText(value)).empty())
         return;
     Note("entered " + std::to_string(value) + " for " + std::to_string(setting.object));
-    setting.writable.insert(value);
+    if (!areEditsForFormerValve)
+        setting.Enter(value);
 }
 
 Edits RandomSessionsThreads::GetEdits(const CPage& page) const {
     Edits edits;
-    for (const Setting& setting : settings) {
+    for (const AllowedValues& setting : settings) {
         const PageField field = page.Get(setting.id);
         edits.push_back(field.isEdited ? std::optional(ToNumber(field)) : std::nullopt);
     }
     return edits;
 }
 
+void RandomSessionsThreads::AllowEdits(const Edits& edits) {
+    for (std::size_t i = 0; i < edits.size(); ++i) {
+        if (edits[i])
+            settings[i].Enter(*edits[i]);
+    }
+}
+
+bool RandomSessionsThreads::HasEdits() {
+    return online &&
+           std::ranges::any_of(GetEdits(*online), [](const auto& edit) { return edit.has_value(); });
+}
+
+// They may have gone in other ways; later ones are for the new valve.
+bool RandomSessionsThreads::HasEditsForFormerValve() {
+    Open(online);
+    return areEditsForFormerValve = areEditsForFormerValve && HasEdits();
+}
+
 void RandomSessionsThreads::ApplyOnline() {
+    const bool areForFormer = HasEditsForFormerValve();
     const Edits edits = GetEdits(Open(online));
+    if (!areForFormer)
+        AllowEdits(edits);
     const int before = valveChanges;
     const bool isApplied = online->Apply();
-    // What is still shown when the DTM has talked to the valve is meant for it.
-    for (std::size_t i = 0; i < edits.size(); ++i) {
-        if (edits[i] && !isStranger)
-            settings[i].writable.insert(*edits[i]);
-    }
-    isStranger = isStranger && isApplied;  // otherwise the user has been told
+    EXPECT_FALSE(isApplied && areForFormer) << "What was entered for the former valve";
     if (!isApplied || valveChanges != before)
         return;
     for (std::size_t i = 0; i < edits.size(); ++i) {
@@ -440,17 +475,15 @@ void RandomSessionsThreads::ApplyOffline() {
     const Edits edits = GetEdits(Open(offline));
     // The frame may use them before the call returns.
     for (std::size_t i = 0; i < edits.size(); ++i) {
-        if (!edits[i])
-            continue;
-        settings[i].inProject.insert(*edits[i]);
-        settings[i].writable.insert(*edits[i]);
+        if (edits[i])
+            settings[i].BeginToStore(*edits[i]);
     }
     const int before = uploads;
     if (!offline->Apply() || uploads != before)
         return;
     for (std::size_t i = 0; i < edits.size(); ++i) {
         if (edits[i])
-            settings[i].stored = settings[i].inProject = {*edits[i]};
+            settings[i].Store(*edits[i]);
     }
 }
 
@@ -467,8 +500,7 @@ void RandomSessionsThreads::Rest() {
     CheckTransfers();
     // What was asked for before is done then, and the DTM has seen which valve is there.
     constexpr std::uint32_t other = TB_STROKE;
-    if (Open(online).Read({&other, 1}))
-        isStranger = false;
+    ReadOnline({&other, 1});
     CheckValve();
     CheckProject();
     CheckPage();
@@ -488,28 +520,23 @@ void RandomSessionsThreads::CheckTransfers() {
 
 void RandomSessionsThreads::CheckProject() {
     const CPage page(dtm, CPage::Kind::Offline);
-    for (Setting& setting : settings) {
+    CheckTransfers();  // the page may have opened with a window in which one began
+    for (AllowedValues& setting : settings) {
         const PageField field = page.Get(setting.id);
-        if (field.isEdited)
-            continue;
-        EXPECT_TRUE(setting.inProject.contains(ToNumber(field)))
-            << field.label << " is stored as " << field.text;
-        setting.inProject = {ToNumber(field)};
+        if (!field.isEdited)
+            setting.CheckStored(ToNumber(field));
     }
 }
 
 void RandomSessionsThreads::CheckPage() {
     const std::scoped_lock guard(lock);
-    for (Setting& setting : settings) {
+    for (AllowedValues& setting : settings) {
         const PageField field = online->Get(setting.id);
-        setting.writable = setting.inProject;
-        setting.inValve.insert(Get(setting));
-        if (field.isEdited)
-            setting.writable.insert(ToNumber(field));
-        else if (field.isKnown) {
-            EXPECT_TRUE(setting.inValve.contains(ToNumber(field)))
-                << field.label << " is shown as " << field.text;
-        }
+        setting.ForgetEntries();
+        if (field.isEdited && !areEditsForFormerValve)
+            setting.Enter(ToNumber(field));
+        else if (!field.isEdited && field.isKnown)
+            setting.CheckShown(ToNumber(field), Get(setting));
     }
 }
 
@@ -527,12 +554,8 @@ void RandomSessionsThreads::CheckStatus() {
 }
 
 void RandomSessionsThreads::CheckValve() {
-    for (Setting& setting : settings) {
-        const int value = Get(setting);
-        EXPECT_TRUE(value == setting.own || setting.writable.contains(value))
-            << "Nobody has entered or stored what the valve holds: " << value << " in " << setting.object;
-        setting.own = value;
-    }
+    for (AllowedValues& setting : settings)
+        setting.CheckWritten(Get(setting));
 }
 
 // The second look brings nothing new, so there is nothing to save.
@@ -543,7 +566,7 @@ void RandomSessionsThreads::LookTwice() {
     for (int look = 0; look < 2; ++look) {
         saves = 0;
         ConnectOrNot();
-        for (const Setting& setting : settings)
+        for (const AllowedValues& setting : settings)
             Open(online).Read({&setting.id, 1});
         GetParameters(dtm);
         Document(u"3");
@@ -571,6 +594,7 @@ const RandomSessionsThreads::Step RandomSessionsThreads::steps[] = {
     {"reopen", 1, &RandomSessionsThreads::Reopen},
     {"change the address", 1, &RandomSessionsThreads::ChangeAddress},
     {"colleague", 2, &RandomSessionsThreads::LetColleagueWork},
+    {"neighbour", 4, &RandomSessionsThreads::LetNeighbourWork},
     {"look twice", 1, &RandomSessionsThreads::LookTwice},
     {"rest", 3, &RandomSessionsThreads::Rest},
     {"change the valve", 3, &RandomSessionsThreads::ChangeValve},
@@ -586,6 +610,7 @@ const RandomSessionsThreads::Step RandomSessionsThreads::stepsInWindows[] = {
     {"download", 2, &RandomSessionsThreads::Download},
     {"cancel", 1, &RandomSessionsThreads::Cancel},
     {"print", 1, &RandomSessionsThreads::Print},
+    {"neighbour", 3, &RandomSessionsThreads::LetNeighbourWork},
     {"change the valve", 1, &RandomSessionsThreads::ChangeValve},
     {"misbehave", 1, &RandomSessionsThreads::Misbehave},
     {"break", 1, &RandomSessionsThreads::BreakConnection},
@@ -595,13 +620,11 @@ const RandomSessionsThreads::Step RandomSessionsThreads::stepsInWindows[] = {
 RandomSessionsThreads::RandomSessionsThreads() : DtmWithActuator(installation.DrivePath("")) {
     const ComPtr<IStream> stream = CreateStreamWith("");
     EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->Save(stream.Get(), true));
-    project.emplace(ReadWholeStream(stream), SharedProject::Habits());
+    newDataSet = ReadWholeStream(stream);
+    project.emplace(newDataSet, SharedProject::Habits());
     workplace.emplace(*project, frame, dtm);
-    for (Setting& setting : settings) {
-        setting.own = Get(setting);
-        setting.inValve = {setting.own};
-        setting.writable = setting.inProject = setting.stored = {FIRST_VALUE};
-    }
+    for (AllowedValues& setting : settings)
+        setting.Begin(Get(setting), FIRST_VALUE);
     for (const char* method : {"IDtmEvents::OnUploadFinished", "IDtmEvents::OnDownloadFinished"})
         frame.On(method, [this](FrameCall& call) { EndTransfer(call); });
     frame.OnEvery([this](FrameCall& call) { OnCall(call); });
@@ -612,6 +635,7 @@ RandomSessionsThreads::~RandomSessionsThreads() {
     online.reset();
     offline.reset();
     colleague.reset();
+    neighbour.reset();
     frame.OnEvery({});
     actuator->SetAccessHook({});
     workplace.reset();

@@ -16,8 +16,13 @@ public:
         m_thread.join();
     }
 
-    void Leap(DWORD milliseconds) { m_leap += milliseconds; }
+    void Leap(DWORD milliseconds) {
+        m_lead += milliseconds;
+        m_leap += milliseconds;
+    }
     void SetSpeed(DWORD speed) { m_speed = speed; }
+    // On the machine's clock. Who waits while it grows may wait in vain.
+    DWORD GetLead() const { return m_lead; }
 
 private:
     void Run() {
@@ -27,13 +32,15 @@ private:
             std::this_thread::sleep_for(milliseconds(1));
             const auto passed = duration_cast<milliseconds>(steady_clock::now() - last);
             last += passed;
-            m_clock.Step(static_cast<DWORD>(passed.count()) * m_speed + m_leap.exchange(0));
+            const DWORD real = static_cast<DWORD>(passed.count()), hurried = real * m_speed;
+            m_lead += hurried - real;
+            m_clock.Step(hurried + m_leap.exchange(0));
         }
     }
 
     SteppedClock m_clock;
     std::atomic<bool> m_isEnding = false;
-    std::atomic<DWORD> m_speed = 1, m_leap = 0;
+    std::atomic<DWORD> m_speed = 1, m_leap = 0, m_lead = 0;
     std::thread m_thread;
 };
 
