@@ -294,16 +294,15 @@ _bstr_t CFFH1AccessSynchron::GetPdTag(const CDataLinkAddress& address) {
 
 // Some devices close a connection for one object only. Others do it because they go.
 void CFFH1AccessSynchron::RequireSameDevice(const CIdentifiedDevice& device) {
+    const _bstr_t formerId = std::exchange(m_lastDeviceId, device.devId);
+    if (!formerId.empty() && formerId != device.devId)
+        ++m_exchanges;
     if (m_device.nodeId == device.nodeId && m_device.devId != device.devId) {
         Abort(true);
         throw CBaseException(CLocation("CFFH1AccessSynchron::RequireSameDevice"), ERROR_NO_CONNECTION,
                              u"Another device has answered.");
     }
     m_device = device;
-}
-
-_bstr_t CFFH1AccessSynchron::GetDeviceId() {
-    return Serve("CFFH1AccessSynchron::GetDeviceId", [this] { return m_device.devId; });
 }
 
 void CFFH1AccessSynchron::FMSAbort(const _bstr_t& vfdTag, const CFmsAbortReason& reason) {

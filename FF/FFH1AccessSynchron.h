@@ -46,8 +46,8 @@ public:
     std::uint32_t GetChannelNumber() const { return m_channel; }
     void SetCheckedChannel(std::uint32_t number) { m_checkedChannel = number; }
 
-    // The identifier of the device that has answered last; no other device in the world has it.
-    _bstr_t GetDeviceId();
+    // How often another device has answered than the one before, for whomever.
+    std::uint32_t GetExchanges() const { return m_exchanges; }
 
     bool IsConnected() { return m_provider.IsOnline(); }
     // Who waits for the others fails at once, as long as this holds: the channel is to go.
@@ -139,7 +139,9 @@ private:
     std::atomic<std::uint16_t> m_deviceNodeId = 0;
     std::map<_bstr_t, FmsConnectKind> m_connectKinds;
     std::map<_bstr_t, CFmsConnection> m_connections;  // by tag; only for the owner
-    CIdentifiedDevice m_device;                       // the last one on this channel; only for the owner
+    _bstr_t m_lastDeviceId;                           // on whatever channel; only for the owner
+    std::atomic<std::uint32_t> m_exchanges = 0;
+    CIdentifiedDevice m_device;  // the last one on this channel; only for the owner
     std::atomic<bool> m_isWriting = false;
     std::atomic<std::uint32_t> m_channel = 0;
     std::atomic<std::uint32_t> m_checkedChannel = 0;

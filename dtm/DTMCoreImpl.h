@@ -195,7 +195,7 @@ private:
     _bstr_t m_deviceTypeName;
     std::uint32_t m_maxWaitingRequests = 100;
     bool m_isBusInformationBuilt = false;  // with what the device itself says
-    _bstr_t m_preparedDeviceId;            // for the worker
+    std::uint32_t m_seenExchanges = 0;     // of devices; for the worker
     std::shared_ptr<Release> m_release;    // the latest of the channel; for the frame's thread
 
     CStartedActuator m_actuator;

@@ -94,9 +94,8 @@ bool CDTMCoreImpl::PrepareDevice() {
 
 // What was entered for one valve is not for the one that has taken its place.
 void CDTMCoreImpl::DiscardEditsForFormerDevice() {
-    const _bstr_t deviceId = m_actuator->access.GetDeviceId();
-    const _bstr_t formerId = std::exchange(m_preparedDeviceId, deviceId);
-    if (formerId.empty() || formerId == deviceId || !HasOnlineEdits())
+    const std::uint32_t exchanges = m_actuator->access.GetExchanges();
+    if (std::exchange(m_seenExchanges, exchanges) == exchanges || !HasOnlineEdits())
         return;
     m_actuator->edits.DiscardEdits(DATA_SET_ONLINE);
     SignalError(Translate(u"DEVICE_EXCHANGED"));

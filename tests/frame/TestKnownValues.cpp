@@ -383,17 +383,24 @@ TEST_F(KnownValuesThreads, EndWhenAnotherValveAnswersOnTheSameChannel) {
 
 TEST_F(KnownValuesThreads, EditsAreNotForTheValveThatTakesItsPlace) {
     EXPECT_TRUE(Connect());
-    for (const bool isExchanged : {true, false}) {
-        SCOPED_TRACE(isExchanged);
-        EXPECT_TRUE(Read(TB_CLOSING_TORQUE_SETTING));
-        EXPECT_EQ(page.Enter(openingTorque, isExchanged ? u"75" : u"50"), u"");
-        if (isExchanged)
-            actuator->SetObject("MIB", 270, "31" + actuator->GetObject("MIB", 270).substr(2));
+    const struct {
+        const char* firstByte;  // of the identifier
+        const OLECHAR* entry;
+        bool isExchanged;
+    } cases[] = {{"31", u"75", true}, {"32", u"75", true}, {"32", u"50", false}};
+    Transfer(&IDtmOnlineParameter::UploadRequest);  // the DTM knows the first valve from this alone
+    for (const auto& [firstByte, entry, isExchanged] : cases) {
+        SCOPED_TRACE(std::string(firstByte) + (isExchanged ? " exchanged" : " stays"));
+        EXPECT_EQ(page.Enter(openingTorque, entry), u"");
+        actuator->SetObject("MIB", 270, firstByte + actuator->GetObject("MIB", 270).substr(2));
         actuator->BreakConnection();
         EXPECT_TRUE(Await([&] { return !IsKnown(TB_CLOSING_TORQUE_SETTING); }));
         TakeWrites();
         EXPECT_EQ(page.Apply(), !isExchanged);
         EXPECT_EQ(TakeWrites(), isExchanged ? "" : "write 555 32;");
+        if (isExchanged) {
+            EXPECT_TRUE(Read(TB_CLOSING_TORQUE_SETTING));
+        }
     }
 }
 

@@ -460,9 +460,10 @@ void RandomSessionsThreads::ApplyOnline() {
     if (!areForFormer)
         AllowEdits(edits);
     const int before = valveChanges;
+    const std::size_t transfersBefore = transfers.size();  // a later download may write after the page
     const bool isApplied = online->Apply();
     EXPECT_FALSE(isApplied && areForFormer) << "What was entered for the former valve";
-    if (!isApplied || valveChanges != before)
+    if (!isApplied || valveChanges != before || transfers.size() != transfersBefore)
         return;
     for (std::size_t i = 0; i < edits.size(); ++i) {
         if (edits[i]) {
