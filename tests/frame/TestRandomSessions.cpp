@@ -242,8 +242,10 @@ void RandomSessionsThreads::HearOfExchange() {
 
 // In whatever method of the frame: its user goes on working.
 void RandomSessionsThreads::ShowWindow(const _bstr_t& method) {
+    // Messages about a lost valve are the usual ones.
+    const bool isAboutValve = method.str().ends_with(u"OnOnlineStateChanged");
     // What begins in windows must not bring ever more of them.
-    if (!mayShowWindows || windows != 0 || windowsLeft == 0 || !IsOneOf(8))
+    if (!mayShowWindows || windows != 0 || windowsLeft == 0 || !IsOneOf(isAboutValve ? 2 : 8))
         return;
     --windowsLeft;
     ++windows;
@@ -611,7 +613,7 @@ const RandomSessionsThreads::Step RandomSessionsThreads::stepsInWindows[] = {
     {"download", 2, &RandomSessionsThreads::Download},
     {"cancel", 1, &RandomSessionsThreads::Cancel},
     {"print", 1, &RandomSessionsThreads::Print},
-    {"neighbour", 3, &RandomSessionsThreads::LetNeighbourWork},
+    {"neighbour", 5, &RandomSessionsThreads::LetNeighbourWork},
     {"change the valve", 1, &RandomSessionsThreads::ChangeValve},
     {"misbehave", 1, &RandomSessionsThreads::Misbehave},
     {"break", 1, &RandomSessionsThreads::BreakConnection},
