@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr const OLECHAR* WRONG_DEVICE = u"2";  // with UI_EVENT_IDENTITY_CHECK_ENDED
 // With UI_EVENT_FF_REQUEST_FAILED; the refusal of a value has a text.
 constexpr const OLECHAR* REQUEST_NOT_POSSIBLE = u"";
 
@@ -151,8 +150,7 @@ bool CPage::Identify() {
         return false;
     const auto hasEnded = [this] {
         return m_control->HasHeard(UI_EVENT_OBJECT_DICTIONARY_OR_SM_IDENTIFY) ||
-               m_control->HasHeard(UI_EVENT_FF_REQUEST_FAILED, REQUEST_NOT_POSSIBLE) ||
-               m_control->HasHeard(UI_EVENT_IDENTITY_CHECK_ENDED, WRONG_DEVICE);
+               m_control->HasHeard(UI_EVENT_FF_REQUEST_FAILED, REQUEST_NOT_POSSIBLE);
     };
     Await(hasEnded, u"the device");
     return m_control->HasHeard(UI_EVENT_OBJECT_DICTIONARY_OR_SM_IDENTIFY);

@@ -273,6 +273,8 @@ void RandomSessionsThreads::RequestTransfer(bool isUpload) {
     AskedTransfer& transfer = transfers[id];
     transfer.isUpload = isUpload;
     transfer.changes = valveChanges;
+    if (isUpload)
+        std::ranges::for_each(settings, &AllowedValues::AskForUpload);
     transfer.isAccepted =
         Ask(*dtm.Query<IDtmOnlineParameter>(),
             isUpload ? &IDtmOnlineParameter::UploadRequest : &IDtmOnlineParameter::DownloadRequest,

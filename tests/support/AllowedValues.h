@@ -45,15 +45,19 @@ public:
 
     // ---- The project ----
     void OpenProject() { m_writable = m_inProject = m_stored; }
+    void AskForUpload() { m_storedSince.clear(); }
+    // When the frame hears of its end. Something else may have been stored before that.
     void Upload() {
-        m_stored = m_inProject = {m_read};
+        m_inProject = m_storedSince;
+        m_inProject.insert(m_read);
+        m_stored = m_inProject;
         m_writable.insert(m_read);
     }
     void BeginToStore(int value) {
         m_inProject.insert(value);
         m_writable.insert(value);
     }
-    void Store(int value) { m_stored = m_inProject = {value}; }
+    void Store(int value) { m_storedSince = m_stored = m_inProject = {value}; }
     void StoreElsewhere(int value) { m_stored = {value}; }
 
     // ---- What must hold ----
@@ -77,10 +81,11 @@ public:
 private:
     using Values = std::set<int>;
 
-    Values m_inValve;    // since it was read last
-    Values m_inProject;  // what the DTM may have of it
-    Values m_stored;     // what the project may have when it is opened again
-    Values m_writable;   // what somebody has entered or stored
-    int m_read = 0;      // what the last read found
-    int m_own = 0;       // what the valve had of itself, or rightly got
+    Values m_inValve;      // since it was read last
+    Values m_inProject;    // what the DTM may have of it
+    Values m_stored;       // what the project may have when it is opened again
+    Values m_storedSince;  // an upload was asked for, by the user
+    Values m_writable;     // what somebody has entered or stored
+    int m_read = 0;        // what the last read found
+    int m_own = 0;         // what the valve had of itself, or rightly got
 };

@@ -82,10 +82,12 @@ void Neighbour::Upload(int value) {
 
 void Neighbour::Read(int value) {
     ChangeValve(value);
+    m_actuator->TakeRequests();
     Require(m_page->Read({&SETTING, 1}), u"valve was not reached");
     const PageField field = m_page->Get(SETTING);
     Require(field.isKnown, u"value was not read");
-    EXPECT_EQ(ToNumber(field), value) << "is shown";
+    EXPECT_EQ(ToNumber(field), value)
+        << "is shown after " << testing::PrintToString(m_actuator->TakeRequests());
 }
 
 void Neighbour::Write(int value) {
