@@ -95,7 +95,7 @@ private:
     Edits GetEdits(const CPage& page) const;
     void AllowEdits(const Edits& edits);
     bool HasEdits();
-    bool HasEditsForFormerValve();
+    void NoticeLostEdits();
     void HearOfExchange();
     void ReadOnline(std::span<const std::uint32_t> ids);
 
@@ -414,8 +414,10 @@ void RandomSessionsThreads::ReadPage() {
 }
 
 void RandomSessionsThreads::ReadOnline(std::span<const std::uint32_t> ids) {
-    const bool areForFormer = HasEditsForFormerValve();
-    if (Open(online).Read(ids) && areForFormer) {
+    Open(online);
+    NoticeLostEdits();
+    const bool areForFormer = areEditsForFormerValve;
+    if (online->Read(ids) && areForFormer) {
         EXPECT_FALSE(areEditsForFormerValve) << "The user was not told that another valve is there";
     }
 }
@@ -423,8 +425,9 @@ void RandomSessionsThreads::ReadOnline(std::span<const std::uint32_t> ids) {
 void RandomSessionsThreads::EnterOnline() {
     AllowedValues& setting = ChooseSetting();
     const int value = ChooseValue();
-    HasEditsForFormerValve();
-    if (!Open(online).Enter(setting.id, NumberText(value)).empty())
+    Open(online);
+    NoticeLostEdits();
+    if (!online->Enter(setting.id, NumberText(value)).empty())
         return;
     Note("entered " + std::to_string(value) + " for " + std::to_string(setting.object));
     if (!areEditsForFormerValve)
@@ -452,15 +455,15 @@ bool RandomSessionsThreads::HasEdits() {
            std::ranges::any_of(GetEdits(*online), [](const auto& edit) { return edit.has_value(); });
 }
 
-// They may have gone in other ways; later ones are for the new valve.
-bool RandomSessionsThreads::HasEditsForFormerValve() {
-    Open(online);
-    return areEditsForFormerValve = areEditsForFormerValve && HasEdits();
+// They may have gone without a message; later ones are for the new valve.
+void RandomSessionsThreads::NoticeLostEdits() {
+    areEditsForFormerValve = areEditsForFormerValve && HasEdits();
 }
 
 void RandomSessionsThreads::ApplyOnline() {
-    const bool areForFormer = HasEditsForFormerValve();
     const Edits edits = GetEdits(Open(online));
+    NoticeLostEdits();
+    const bool areForFormer = areEditsForFormerValve;
     if (!areForFormer)
         AllowEdits(edits);
     const int before = valveChanges;
