@@ -22,6 +22,7 @@ namespace {
 constexpr std::uint16_t DEVICE_ID = 270;
 constexpr std::uint16_t FIRST_STATUS = 449;
 constexpr DWORD SILENCE = 16000;  // longer than anybody waits for an answer
+constexpr std::uint16_t NO_ADDRESS = 0;
 constexpr int FIRST_VALUE = 40;
 constexpr const OLECHAR* VALVE_EXCHANGED =
     u"Another device is connected now. What was entered for the former one has been discarded.";
@@ -146,6 +147,7 @@ private:
     std::optional<CPage> online, offline;
     std::map<std::string, AskedTransfer> transfers;
     std::vector<std::string> taken;
+    std::uint16_t valveAddress = 20;
     int valveChanges = 0;
     int saves = 0;
     int windows = 0;
@@ -215,8 +217,14 @@ void RandomSessionsThreads::ExchangeValve() {
     other->Set("MIB", DEVICE_ID, id + ":32");
     for (const AllowedValues& setting : settings)
         other->Set("", setting.object, ToDigits(static_cast<std::uint64_t>(ChooseValue()), 1));
+    // It takes longer than from one request to the next.
+    actuator->SetNodeAddress(NO_ADDRESS);
+    const DWORD start = GetTickCount();
+    while (GetTickCount() - start < 30)
+        Threading::PumpMessages();
     actuator->Exchange(other);
     EXPECT_TRUE(Await([&] { return TextOfBytes(actuator->GetObject("MIB", DEVICE_ID)) == id; }));
+    actuator->SetNodeAddress(valveAddress);
     const std::scoped_lock guard(lock);
     ++valveChanges;
     for (AllowedValues& setting : settings)
@@ -327,11 +335,11 @@ void RandomSessionsThreads::ChangeAddress() {
     const XMLDocumentPtr parameters = CreateDOMDocument();
     if (!parameters->loadXML(text))
         return;
-    const int address = 20 + Choose(2);
+    const auto address = static_cast<std::uint16_t>(20 + Choose(2));
     FindAddress(parameters)->setNodeValue(NumberText(address));
     if (Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), parameters->xml())
             .value)
-        actuator->SetNodeAddress(static_cast<std::uint16_t>(address));
+        actuator->SetNodeAddress(valveAddress = address);
 }
 
 void RandomSessionsThreads::OpenDtm() {
