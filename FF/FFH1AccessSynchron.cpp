@@ -294,8 +294,8 @@ _bstr_t CFFH1AccessSynchron::GetPdTag(const CDataLinkAddress& address) {
 
 // Some devices close a connection for one object only. Others do it because they go.
 void CFFH1AccessSynchron::RequireSameDevice(const CIdentifiedDevice& device) {
-    const _bstr_t formerId = std::exchange(m_lastDeviceId, device.devId);
-    if (!formerId.empty() && formerId != device.devId)
+    const CIdentifiedDevice former = std::exchange(m_lastDevice, device);
+    if (former.nodeId == device.nodeId && former.devId != device.devId)
         ++m_exchanges;
     if (m_device.nodeId == device.nodeId && m_device.devId != device.devId) {
         Abort(true);

@@ -46,7 +46,7 @@ public:
     std::uint32_t GetChannelNumber() const { return m_channel; }
     void SetCheckedChannel(std::uint32_t number) { m_checkedChannel = number; }
 
-    // How often another device has answered than the one before, for whomever.
+    // How often another device has answered, for whomever, at the address of the one before.
     std::uint32_t GetExchanges() const { return m_exchanges; }
 
     bool IsConnected() { return m_provider.IsOnline(); }
@@ -139,7 +139,7 @@ private:
     std::atomic<std::uint16_t> m_deviceNodeId = 0;
     std::map<_bstr_t, FmsConnectKind> m_connectKinds;
     std::map<_bstr_t, CFmsConnection> m_connections;  // by tag; only for the owner
-    _bstr_t m_lastDeviceId;                           // on whatever channel; only for the owner
+    CIdentifiedDevice m_lastDevice;                   // on whatever channel; only for the owner
     std::atomic<std::uint32_t> m_exchanges = 0;
     CIdentifiedDevice m_device;  // the last one on this channel; only for the owner
     std::atomic<bool> m_isWriting = false;

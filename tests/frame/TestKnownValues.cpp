@@ -389,10 +389,19 @@ TEST_F(KnownValuesThreads, EditsAreNotForTheValveThatTakesItsPlace) {
         bool isExchanged;
     } cases[] = {{"31", u"75", true}, {"32", u"75", true}, {"32", u"50", false}};
     Transfer(&IDtmOnlineParameter::UploadRequest);  // the DTM knows the first valve from this alone
+    const auto exchange = [&](const std::string& firstByte) {
+        actuator->SetObject("MIB", 270, firstByte + actuator->GetObject("MIB", 270).substr(2));
+    };
+    exchange("33");
+    actuator->SetNodeAddress(21);
+    EXPECT_TRUE(SetAddress(u"21"));
+    EXPECT_EQ(page.Enter(openingTorque, u"45"), u"");
+    EXPECT_EQ(Write(openingTorque), "write 555 2D;") << "entered for the valve at the new address";
+
     for (const auto& [firstByte, entry, isExchanged] : cases) {
         SCOPED_TRACE(std::string(firstByte) + (isExchanged ? " exchanged" : " stays"));
         EXPECT_EQ(page.Enter(openingTorque, entry), u"");
-        actuator->SetObject("MIB", 270, firstByte + actuator->GetObject("MIB", 270).substr(2));
+        exchange(firstByte);
         actuator->BreakConnection();
         EXPECT_TRUE(Await([&] { return !IsKnown(TB_CLOSING_TORQUE_SETTING); }));
         TakeWrites();
