@@ -130,20 +130,31 @@ TEST_F(ModalWindowsThreads, InsideTheQuestionForTheLock) {
 // The frame's user may take as long as he likes; only who must go does not wait for him.
 TEST_F(ModalWindowsThreads, ThatAskWhetherToLockKeepTransfersWaiting) {
     enum Course { Answered, Cancelled, Released };
+    bool hasEnded = false;
+    frame.On("IDtmEvents::OnProgress", [&](FrameCall&) { hasEnded = true; });
     for (const Course course : {Answered, Cancelled, Released}) {
         SCOPED_TRACE(course);
         Save();
+        hasEnded = false;
         Inside("IFdtContainer::LockDataSet", [&] {
+            const auto letItWait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(100)); };
+            if (course == Answered) {
+                SteppedClock clock;
+                EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+                letItWait();
+                clock.Step(60000);
+                letItWait();
+                return;
+            }
             EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));  // the worker waits for the lock
-            if (course == Answered)
-                SteppedClock().Step(60000);
-            else if (course == Cancelled)
-                EXPECT_TRUE(
-                    Ask(*dtm.Query<IDtmOnlineParameter>(), &IDtmOnlineParameter::CancelAction, _bstr_t(u"id"))
-                        .value);
-            else
+            letItWait();
+            const DWORD start = GetTickCount();
+            if (course == Released)
                 Disconnect();
+            else
+                Ask(*dtm.Query<IDtmOnlineParameter>(), &IDtmOnlineParameter::CancelAction, _bstr_t(u"id"));
+            EXPECT_TRUE(Await([&] { return hasEnded; }));
+            EXPECT_LT(GetTickCount() - start, 4000u);
         });
         EXPECT_TRUE(SetTag(dtm, _bstr_t(course == Answered ? u"A" : course == Cancelled ? u"B" : u"C")));
         if (course != Cancelled) {
