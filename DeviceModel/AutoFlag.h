@@ -1,15 +1,14 @@
 #pragma once
 
-#include <atomic>
-
-// Set for one scope, and false after it whatever it was before.
+// Set for one scope, and false after it whatever it was before. The flag is a bool, or an atomic one.
+template <class Flag>
 class CAutoFlag {
 public:
-    explicit CAutoFlag(std::atomic<bool>& flag) : m_flag(flag) { m_flag = true; }
+    explicit CAutoFlag(Flag& flag) : m_flag(flag) { m_flag = true; }
     ~CAutoFlag() { m_flag = false; }
     CAutoFlag(const CAutoFlag&) = delete;
     CAutoFlag& operator=(const CAutoFlag&) = delete;
 
 private:
-    std::atomic<bool>& m_flag;
+    Flag& m_flag;
 };

@@ -89,7 +89,7 @@ private:
 thread_local const CUnitReading* CUnitReading::s_innermost = nullptr;
 
 // Meanwhile another thread may read for a document.
-thread_local std::atomic<bool> s_isReadingForPage = false;
+thread_local bool s_isReadingForPage = false;
 
 }  // namespace
 

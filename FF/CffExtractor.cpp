@@ -322,7 +322,7 @@ _bstr_t CCffExtractor::GetVfdTag(std::uint32_t systemManagementVfd) const {
 }
 
 std::uint16_t CCffExtractor::GetResourceBlock() const {
-    return GetFirstBlock({CffSection::ResourceBlock, u"Block_Index"});
+    return GetFirstBlock(BLOCK_INDEX);
 }
 
 std::uint16_t CCffExtractor::GetTransducerBlock() const {

@@ -110,14 +110,17 @@ void CDTMCoreImpl::Callback_GetParameterDocument(CDTMParameterDocumentImpl& docu
 void CDTMCoreImpl::UpdateBusInformation() {
     if (!m_isBusInformationBuilt && GetStateMachine().IsCommunicationSet()) {
         CDeviceWorker::CPause pause(m_worker);
-        if (pause) {
+        const auto read = [&] {
             const CFFH1AccessSynchron::CSameChannel channel(m_actuator->access, [&] { pause.Yield(); });
             // The frame may connect another device before this ends.
             m_isBusInformationBuilt = true;
             if (!BuildBusInformation(true))
                 m_isBusInformationBuilt = false;
+            return true;
+        };
+        // Whoever cannot get the device still gets what the capabilities file says.
+        if (pause && LogFailure("CDTMCoreImpl::UpdateBusInformation", GetTag(), false, read))
             return;
-        }
     }
     BuildBusInformation(false);
 }

@@ -82,23 +82,29 @@ bool CDTMCoreImpl::PrepareDevice() {
             SignalError(error.GetMessage());
     };
     const bool isPrepared = LogFailure(here, GetTag(), false, [&] {
-        return WithReport(here, tellUser, [this] { return m_actuator->preparation.PrepareOnlineAction(); });
+        return WithReport(here, tellUser, [this] {
+            if (!m_actuator->preparation.PrepareOnlineAction())
+                return false;
+            DiscardEditsForFormerDevice();
+            return true;
+        });
     });
     // Each of those that wait would ask a silent device again.
     if (!isPrepared)
         CancelParameterRequests(EDIT_READ_PARAMETER, {}, true);
-    else
-        LogFailure(here, GetTag(), [this] { DiscardEditsForFormerDevice(); });
     return isPrepared;
 }
 
 // What was entered for one valve is not for the one that has taken its place.
 void CDTMCoreImpl::DiscardEditsForFormerDevice() {
     const std::uint32_t exchanges = m_actuator->access.GetExchanges();
-    if (std::exchange(m_seenExchanges, exchanges) == exchanges || !HasOnlineEdits())
+    if (m_seenExchanges == exchanges)
         return;
+    const bool hasEdits = HasOnlineEdits();
     m_actuator->edits.DiscardEdits(DATA_SET_ONLINE);
-    SignalError(Translate(u"DEVICE_EXCHANGED"));
+    m_seenExchanges = exchanges;  // not before they are gone
+    if (hasEdits)
+        SignalError(Translate(u"DEVICE_EXCHANGED"));
 }
 
 bool CDTMCoreImpl::HasOnlineEdits() {

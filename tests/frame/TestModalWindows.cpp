@@ -41,8 +41,21 @@ protected:
                    .result == S_OK;
     }
 
+    // Returns when the worker waits for the first answer; each takes so long.
+    void BeginSlowPreparation(DWORD milliseconds) {
+        actuator->SetAccessHook([this, milliseconds](std::uint16_t) {
+            isAsked = true;
+            Sleep(milliseconds);
+        });
+        EXPECT_TRUE(Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, 2,
+                        EDIT_PREPARE_ONLINE, _bstr_t())
+                        .value);
+        EXPECT_TRUE(Await([&] { return isAsked.load(); }));
+    }
+
     static constexpr const char* UPLOADED = "IDtmEvents::OnUploadFinished(id, yes);";
     bool isDone = false;
+    std::atomic<bool> isAsked = false;
 };
 
 }  // namespace
@@ -167,15 +180,7 @@ TEST_F(ModalWindowsThreads, ThatAskWhetherToLockKeepTransfersWaiting) {
 TEST_F(ModalWindowsThreads, TheAddressCanChangeWhileTheDeviceIsPrepared) {
     CPage page(dtm, CPage::Kind::Online);
     GetParameters(dtm);
-    std::atomic<bool> isAsked = false;
-    actuator->SetAccessHook([&](std::uint16_t) {
-        isAsked = true;
-        Sleep(400);
-    });
-    EXPECT_TRUE(Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, 2,
-                    EDIT_PREPARE_ONLINE, _bstr_t())
-                    .value);
-    EXPECT_TRUE(Await([&] { return isAsked.load(); }));
+    BeginSlowPreparation(400);
     EXPECT_TRUE(SetAddress(u"21"));
     actuator->SetAccessHook({});
 }
@@ -183,15 +188,8 @@ TEST_F(ModalWindowsThreads, TheAddressCanChangeWhileTheDeviceIsPrepared) {
 // A page asks the worker for something while another call waits for the worker to pause.
 TEST_F(ModalWindowsThreads, ServeAPageWhileTheWorkerIsToPause) {
     const DWORD cookie = GetGIT().RegisterInterface(dtm.Get(), IDtm::iid);
-    std::atomic<bool> isAsked = false, isAnswered = false;
-    actuator->SetAccessHook([&](std::uint16_t) {
-        isAsked = true;
-        Sleep(100);
-    });
-    EXPECT_TRUE(Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, 2,
-                    EDIT_PREPARE_ONLINE, _bstr_t())
-                    .value);
-    EXPECT_TRUE(Await([&] { return isAsked.load(); }));
+    std::atomic<bool> isAnswered = false;
+    BeginSlowPreparation(100);
     std::thread page([&] {
         const ComScope com;
         Sleep(50);  // the frame's call waits for the worker
@@ -208,15 +206,7 @@ TEST_F(ModalWindowsThreads, ServeAPageWhileTheWorkerIsToPause) {
 
 // The frame hears then that work for the former device has ended.
 TEST_F(ModalWindowsThreads, MayBeginATransferWhileTheAddressChanges) {
-    std::atomic<bool> isAsked = false;
-    actuator->SetAccessHook([&](std::uint16_t) {
-        isAsked = true;
-        Sleep(100);
-    });
-    EXPECT_TRUE(Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, 2,
-                    EDIT_PREPARE_ONLINE, _bstr_t())
-                    .value);
-    EXPECT_TRUE(Await([&] { return isAsked.load(); }));
+    BeginSlowPreparation(100);
     EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
     std::string end;
     Inside("IDtmEvents::OnErrorMessage", [&] { end = UploadInWindow(); });
