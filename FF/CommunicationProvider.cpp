@@ -1,5 +1,7 @@
 #include "FF/CommunicationProvider.h"
 
+#include <algorithm>
+
 #include "FF/FFH1XMLBuilder.h"
 #include "foundation/CatchLadder.h"
 #include "foundation/CommunicationError.h"
@@ -16,6 +18,7 @@ constexpr std::int32_t ABORT = 1;
 constexpr std::int32_t NO_CONNECTION = 2;
 // An answer that comes after so many further requests comes never.
 constexpr std::size_t MAX_UNANSWERED_CONNECTS = 100;
+constexpr std::size_t MAX_CHANNELS = 16;
 // Some components give this in place of a reference when they have not connected.
 constexpr const OLECHAR* NO_REFERENCE = u"00000000-0000-0000-0000-000000000000";
 
@@ -333,6 +336,7 @@ void CCommunicationProvider::EnterConnection(CEnding& ending, const _bstr_t& ref
             // An abort may have come in between.
             if (m_connecting == nullptr || !ending.Concerns(m_connecting))
                 throw CBaseException(here, ERROR_INVALID_COMMUNICATION_REFERENCE, reference);
+            RememberChannel(reference);
             m_communicationReference = reference;
             m_parentFdtVersion = version;
         }
@@ -376,6 +380,8 @@ void CCommunicationProvider::OnAbort(const _bstr_t& communicationReference) {
     if (!m_isInitialized)
         return;
     LogFailure(CLocation("CCommunicationProvider::OnAbort"), m_status.GetTag(), [&] {
+        if (IsFormerChannel(communicationReference))
+            return;  // the late confirmation of our own abort
         const _bstr_t channel = GetCommunicationReference();
         const CEnding ending(ForgetConnection(true), RequestEnd::Aborted);
         m_status.RecordState(DTMState::CommunicationSet, DescribeFailure(ABORT));
@@ -426,6 +432,7 @@ void CCommunicationProvider::CloseLater(const _bstr_t& reference) {
         const std::scoped_lock guard(m_lock);
         if (reference.empty() || reference == m_communicationReference)
             return;
+        RememberChannel(reference);
         m_strayReferences.push_back(reference);
     }
     m_events.FinishLater();
@@ -450,6 +457,18 @@ void CCommunicationProvider::AbortConnection(const _bstr_t& reference) noexcept 
     const CLocation here("CCommunicationProvider::AbortConnection");
     GiveBack(here,
              [&] { Tell(*GetFrame(here), &IFdtCommunication::Abort, CFFH1XMLBuilder::Abort(reference)); });
+}
+
+void CCommunicationProvider::RememberChannel(const _bstr_t& reference) {
+    m_channels.push_back(reference);
+    if (m_channels.size() > MAX_CHANNELS)
+        m_channels.pop_front();
+}
+
+bool CCommunicationProvider::IsFormerChannel(const _bstr_t& reference) {
+    const std::scoped_lock guard(m_lock);
+    return reference != m_communicationReference &&
+           std::ranges::find(m_channels, reference) != m_channels.end();
 }
 
 _bstr_t CCommunicationProvider::DescribeFailure(std::int32_t error) {

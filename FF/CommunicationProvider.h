@@ -81,6 +81,8 @@ private:
     bool ForgetConnect(const _bstr_t& invokeId);
     void CloseLater(const _bstr_t& reference);
     void CloseStrayConnections() noexcept;
+    void RememberChannel(const _bstr_t& reference);  // with the lock held
+    bool IsFormerChannel(const _bstr_t& reference);
     void AbortConnection(const _bstr_t& reference) noexcept;
     _bstr_t DescribeFailure(std::int32_t error);
 
@@ -95,6 +97,7 @@ private:
     Request m_connecting;                      // whose answer may still open a connection
     std::deque<_bstr_t> m_unansweredConnects;  // the latest of them, in lower case
     std::vector<_bstr_t> m_strayReferences;    // the component has these open, and nobody uses them
+    std::deque<_bstr_t> m_channels;            // the latest that the component has opened for us
     _bstr_t m_communicationReference;
     SchemaVersion m_parentFdtVersion;
 

@@ -108,12 +108,12 @@ void CFFH1AccessSynchron::Connect() {
         if (!IsConnected()) {
             m_connections.clear();
             m_device = {};
+            ++m_channel;
         }
         const CFFH1XMLExtractor response(
             m_provider.ConnectRequest(FIELDBUS_H1, Builder::ConnectRequest(), TIMEOUT));
         if (m_provider.GetCommunicationReference().empty() || !IsConnected())
             throw CBaseException(here, ERROR_NO_CONNECTION, u"CommunicationProvider is not connected.");
-        ++m_channel;
     });
 }
 
@@ -294,9 +294,12 @@ _bstr_t CFFH1AccessSynchron::GetPdTag(const CDataLinkAddress& address) {
 
 // Some devices close a connection for one object only. Others do it because they go.
 void CFFH1AccessSynchron::RequireSameDevice(const CIdentifiedDevice& device) {
-    const CIdentifiedDevice former = std::exchange(m_lastDevice, device);
-    if (former.nodeId == device.nodeId && former.devId != device.devId)
-        ++m_exchanges;
+    const auto [known, isNew] = m_devices.try_emplace(device.nodeId, device.devId);
+    if (!isNew && known->second != device.devId) {
+        if (m_exchanged)
+            m_exchanged();
+        known->second = device.devId;
+    }
     if (m_device.nodeId == device.nodeId && m_device.devId != device.devId) {
         Abort(true);
         throw CBaseException(CLocation("CFFH1AccessSynchron::RequireSameDevice"), ERROR_NO_CONNECTION,

@@ -17,7 +17,10 @@ class CFFH1AccessSynchron {
 public:
     static constexpr DWORD TIMEOUT = 15000;
 
-    explicit CFFH1AccessSynchron(CCommunicationProvider& provider) : m_provider(provider) {}
+    // `exchanged` hears, on whatever thread, that another device answers at the address of the one before. It
+    // is told again when it fails; it calls neither the device nor the frame.
+    explicit CFFH1AccessSynchron(CCommunicationProvider& provider, std::function<void()> exchanged = {})
+        : m_provider(provider), m_exchanged(std::move(exchanged)) {}
     CFFH1AccessSynchron(const CFFH1AccessSynchron&) = delete;
     CFFH1AccessSynchron& operator=(const CFFH1AccessSynchron&) = delete;
 
@@ -41,13 +44,10 @@ public:
         CFFH1AccessSynchron& m_access;
     };
 
-    // Counts the channels that were opened. Once somebody has checked which device is behind one, nothing is
-    // written over any other.
+    // Another one for each channel that is opened. Once somebody has checked which device is behind one,
+    // nothing is written over any other.
     std::uint32_t GetChannelNumber() const { return m_channel; }
     void SetCheckedChannel(std::uint32_t number) { m_checkedChannel = number; }
-
-    // How often another device has answered, for whomever, at the address of the one before.
-    std::uint32_t GetExchanges() const { return m_exchanges; }
 
     bool IsConnected() { return m_provider.IsOnline(); }
     // Who waits for the others fails at once, as long as this holds: the channel is to go.
@@ -134,18 +134,22 @@ private:
     };
 
     CCommunicationProvider& m_provider;
+    const std::function<void()> m_exchanged;
     const HandleOwner m_ownership{CreateMutexW(false)};
     const HandleOwner m_isClosing{CreateEventW(true, false)};
     std::atomic<std::uint16_t> m_deviceNodeId = 0;
     std::map<_bstr_t, FmsConnectKind> m_connectKinds;
     std::map<_bstr_t, CFmsConnection> m_connections;  // by tag; only for the owner
-    CIdentifiedDevice m_lastDevice;                   // on whatever channel; only for the owner
-    std::atomic<std::uint32_t> m_exchanges = 0;
-    CIdentifiedDevice m_device;  // the last one on this channel; only for the owner
     std::atomic<bool> m_isWriting = false;
+
+    // Which device is it? By address, on whatever channel: whether edits are for it.
+    std::map<std::uint16_t, _bstr_t> m_devices;  // their identifiers; only for the owner
+    // The last one on this channel: whether the known values are its own.
+    CIdentifiedDevice m_device;  // only for the owner
+    // Whether it can still be the same: for a reader, and for writes after a check of its type.
     std::atomic<std::uint32_t> m_channel = 0;
-    std::atomic<std::uint32_t> m_checkedChannel = 0;
     std::atomic<CBoundThread> m_boundThread;
+    std::atomic<std::uint32_t> m_checkedChannel = 0;
 };
 
 // Keeps the device to the calling thread for one scope, for several operations that belong together. The same

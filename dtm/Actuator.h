@@ -25,7 +25,7 @@ struct CActuator {
           variables(tag, busInformation, access, preparation) {}
 
     CCommunicationProvider provider;
-    CFFH1AccessSynchron access{provider};
+    CFFH1AccessSynchron access{provider, [this] { writer.DiscardEditsForFormerDevice(); }};
     CCffExtractor capabilities;
     CActuatorDescription description;
     CFFDeviceModel model;

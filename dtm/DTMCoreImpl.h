@@ -172,8 +172,8 @@ private:
     void ExecuteApplyOnlineEdits(CommandRequest& request);
     bool HasWhatItNeeds(const PageRequest& page);
     bool PrepareDevice();
-    void DiscardEditsForFormerDevice();
-    bool HasOnlineEdits();
+    bool IsForFormerDevice(const CommandRequest& request);
+    void TellOfDiscardedEdits();
     void PrepareDevice(const CommandRequest& request);
     void ReadParameter(const CommandRequest& request);
     void WriteParameter(const CommandRequest& request);
@@ -195,7 +195,6 @@ private:
     _bstr_t m_deviceTypeName;
     std::uint32_t m_maxWaitingRequests = 100;
     bool m_isBusInformationBuilt = false;  // with what the device itself says
-    std::uint32_t m_seenExchanges = 0;     // of devices; for the worker
     std::shared_ptr<Release> m_release;    // the latest of the channel; for the frame's thread
 
     CStartedActuator m_actuator;

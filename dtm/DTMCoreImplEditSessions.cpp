@@ -95,7 +95,11 @@ void CDTMCoreImpl::AskDevice(const CommandRequest& request) {
 
 // False also when there can be no worker.
 bool CDTMCoreImpl::Queue(const CommandRequest& request) {
-    return LogFailure("CDTMCoreImpl::Queue", GetTag(), false, [&] { return m_worker.Post(request); });
+    return LogFailure("CDTMCoreImpl::Queue", GetTag(), false, [&] {
+        CommandRequest posted = request;
+        posted.exchanges = m_actuator->writer.GetExchanges();
+        return m_worker.Post(std::move(posted));
+    });
 }
 
 // ---- Edits ------------------------------------------------------------------------------------------------
@@ -139,6 +143,7 @@ void CDTMCoreImpl::ApplyOnlineEdits() {
     };
     CommandRequest request{.code = CommandCode::ApplyOnlineEdits,
                            .place = QueuePlace::Front,
+                           .exchanges = m_actuator->writer.GetExchanges(),
                            .announcement = {nullptr, signalEnd}};
     if (!GetAwaitedThreads().CanWaitForResult())
         RefuseAsBusy(here);

@@ -101,6 +101,7 @@ bool CDTMCoreImpl::ShowHelp(const _variant_t& contextId) {
 void CDTMCoreImpl::Callback_GetParameterDocument(CDTMParameterDocumentImpl& document) {
     const CLocation here("CDTMCoreImpl::Callback_GetParameterDocument");
     LogFailure(here, GetTag(), [&] { UpdateBusInformation(); });
+    TellOfDiscardedEdits();
     // The frame may write the document back: half of it would be the place of a former device.
     document.SetBusInformation(m_actuator->busInformation);
     m_actuator->variables.UpdateExportedVariables(document);

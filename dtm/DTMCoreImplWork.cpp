@@ -22,8 +22,13 @@ void CDTMCoreImpl::ExecuteCommand(CommandRequest& request) {
         {CommandCode::ApplyOnlineEdits, &CDTMCoreImpl::ExecuteApplyOnlineEdits},
     };
     const auto command = std::ranges::find(commands, request.code, &Command::code);
-    if (command != std::end(commands))
-        (this->*command->execute)(request);
+    if (command == std::end(commands))
+        return;
+    const CLocation here("CDTMCoreImpl::ExecuteCommand");
+    const CBaseException failure = CatchFailure(here, [&] { (this->*command->execute)(request); });
+    TellOfDiscardedEdits();
+    if (failure.IsSet())
+        throw failure;
 }
 
 void CDTMCoreImpl::ExecuteTransfer(CommandRequest& request) {
@@ -82,36 +87,25 @@ bool CDTMCoreImpl::PrepareDevice() {
             SignalError(error.GetMessage());
     };
     const bool isPrepared = LogFailure(here, GetTag(), false, [&] {
-        return WithReport(here, tellUser, [this] {
-            if (!m_actuator->preparation.PrepareOnlineAction())
-                return false;
-            DiscardEditsForFormerDevice();
-            return true;
-        });
+        return WithReport(here, tellUser, [this] { return m_actuator->preparation.PrepareOnlineAction(); });
     });
+    TellOfDiscardedEdits();  // before pages hear of what follows
     // Each of those that wait would ask a silent device again.
     if (!isPrepared)
         CancelParameterRequests(EDIT_READ_PARAMETER, {}, true);
     return isPrepared;
 }
 
-// What was entered for one valve is not for the one that has taken its place.
-void CDTMCoreImpl::DiscardEditsForFormerDevice() {
-    const std::uint32_t exchanges = m_actuator->access.GetExchanges();
-    if (m_seenExchanges == exchanges)
-        return;
-    const bool hasEdits = HasOnlineEdits();
-    m_actuator->edits.DiscardEdits(DATA_SET_ONLINE);
-    m_seenExchanges = exchanges;  // not before they are gone
-    if (hasEdits)
+// On whatever thread, for whomever the device was identified.
+void CDTMCoreImpl::TellOfDiscardedEdits() {
+    if (m_actuator->writer.TakeDiscardNotice())
         SignalError(Translate(u"DEVICE_EXCHANGED"));
 }
 
-bool CDTMCoreImpl::HasOnlineEdits() {
-    return !m_actuator->model.GetParameters()
-                .GetVirtualMemory(DATA_SET_ONLINE)
-                .GetModifiedParameters()
-                .empty();
+// Also when its own preparation has met the other device: what is in the edit's place now, nobody has
+// entered.
+bool CDTMCoreImpl::IsForFormerDevice(const CommandRequest& request) {
+    return request.exchanges != m_actuator->writer.GetExchanges();
 }
 
 void CDTMCoreImpl::ReadParameter(const CommandRequest& request) {
@@ -129,11 +123,13 @@ void CDTMCoreImpl::ReadParameter(const CommandRequest& request) {
 }
 
 void CDTMCoreImpl::WriteParameter(const CommandRequest& request) {
-    ReportNotApplied([&] { m_actuator->writer.WriteParameter(CConversions::to_uint(request.text)); });
+    if (!IsForFormerDevice(request))
+        ReportNotApplied([&] { m_actuator->writer.WriteParameter(CConversions::to_uint(request.text)); });
 }
 
 void CDTMCoreImpl::WriteArrayElement(const CommandRequest& request) {
-    ReportNotApplied([&] { m_actuator->onlineView.HandleWriteSingleArrayElementRequest(request.text); });
+    if (!IsForFormerDevice(request))
+        ReportNotApplied([&] { m_actuator->onlineView.HandleWriteSingleArrayElementRequest(request.text); });
 }
 
 void CDTMCoreImpl::ReadBusInformation(const CommandRequest&) {
@@ -184,9 +180,10 @@ std::list<CDeviceWorker::Queue::Request> CDTMCoreImpl::DropWorkForFormerDevice()
 }
 
 void CDTMCoreImpl::ExecuteApplyOnlineEdits(CommandRequest& request) {
-    const bool hasEdits = HasOnlineEdits();
-    if (!PrepareDevice() || hasEdits != HasOnlineEdits())
+    if (!PrepareDevice() || IsForFormerDevice(request))
         return;
+    const bool hasEdits =
+        !m_actuator->model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).GetModifiedParameters().empty();
     if (m_actuator->writer.WriteModifiedParameters() && request.answer)
         *request.answer = u"1";
     if (hasEdits)

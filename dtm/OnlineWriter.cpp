@@ -56,6 +56,15 @@ _bstr_t COnlineWriter::Enter(std::uint32_t id, const _bstr_t& text) {
                                                                       : _bstr_t();
 }
 
+void COnlineWriter::DiscardEditsForFormerDevice() {
+    ++m_exchanges;
+    IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
+    const bool hasEdits = !online.GetModifiedParameters().empty();
+    online.GetBufferAdministration().DiscardWorkingCopy();
+    if (hasEdits)
+        m_isDiscardUntold = true;
+}
+
 void COnlineWriter::WriteParameter(std::uint32_t id) {
     IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
     Write(GetEdited(online.GetPrimitiveParameter(id)), true);

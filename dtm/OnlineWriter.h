@@ -18,6 +18,13 @@ public:
     // Empty, or why the value is not taken: the device would never get it.
     _bstr_t Enter(std::uint32_t id, const _bstr_t& value);
 
+    // For every thread: what was entered for one device is not for the one that has taken its place.
+    void DiscardEditsForFormerDevice();
+    // How often another device has taken the place of one. What was asked for before is not for it.
+    std::uint32_t GetExchanges() const { return m_exchanges; }
+    // True once after edits were discarded: the user must hear of it.
+    bool TakeDiscardNotice() { return m_isDiscardUntold.exchange(false); }
+
     // The others are for the worker, with the expected device connected.
 
     // Writes what is entered, or once more the value that the device is still known to hold. Throws when
@@ -35,4 +42,6 @@ private:
     IDTMStatus& m_status;
     IUINotification& m_pages;
     std::atomic<const CPrimitiveParameter*> m_beingWritten = nullptr;
+    std::atomic<std::uint32_t> m_exchanges = 0;
+    std::atomic<bool> m_isDiscardUntold = false;
 };

@@ -195,10 +195,13 @@ HRESULT CDTMBase::_PrepareToRelease(VARIANT_BOOL* result) {
                 return;
             GetUIManager().Shutdown();
             StoreIfConfigured();
-            // After a refusal the frame can ask again.
+            // After a refusal the frame can ask again, or go on with the DTM.
+            const auto stay = [this](const CBaseException&) { GetUIManager().Reopen(); };
+            // Its user may have connected the device in a window meanwhile.
+            WithReport(here, stay, [&] { VerifyCondition(DTMCondition::IDtmPrepareToRelease); });
             const bool leavesLater = m_decoupler != nullptr;
             if (leavesLater && !m_decoupler->PostClose())
-                return;
+                return GetUIManager().Reopen();
             // From here on the DTM goes, whatever else fails.
             accepted = true;
             LogFailure(here, GetTag(), [&] { SetState(DTMState::Zombie); });

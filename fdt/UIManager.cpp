@@ -63,6 +63,14 @@ void CUIManager::Shutdown() {
     WaitForDelivery();
 }
 
+void CUIManager::Reopen() {
+    {
+        const std::scoped_lock guard(m_lock);
+        m_isClosing = false;
+    }
+    StartDelivery();  // for those that have come meanwhile
+}
+
 void CUIManager::Terminate() {
     Shutdown();
     m_queue.Stop();

@@ -21,9 +21,11 @@ public:
     CUIManager(const CUIManager&) = delete;
     CUIManager& operator=(const CUIManager&) = delete;
 
-    // Closes every control and drops every event, for good. An event that is just being delivered gets a
+    // Closes every control and drops every event from now on. An event that is just being delivered gets a
     // short time to end: this call may come from inside it.
     void Shutdown();
+    // The DTM stays after all.
+    void Reopen();
     // Lets go of the controls that the frame has left open, and ends the delivery.
     void Terminate();
 

@@ -127,7 +127,7 @@ DWORD WaitWithMessageLoop(std::span<const HANDLE> handles, bool waitAll, DWORD m
             continue;
         const DWORD elapsed = GetTickCount() - start;
         if (elapsed >= milliseconds)
-            return WAIT_TIMEOUT;
+            return WaitForMultipleObjects(handles, waitAll, 0);  // it may have come meanwhile
         remaining = milliseconds - elapsed;
     }
 }

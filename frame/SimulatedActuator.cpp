@@ -118,6 +118,10 @@ const std::shared_ptr<CAnswerThread>& CSimulatedActuator::GetComponent() const {
     return m_bus->GetAnswerThread();
 }
 
+void CSimulatedActuator::ConfirmAborts() {
+    m_bus->Change([](BusSettings& settings) { settings.confirmsAborts = true; });
+}
+
 void CSimulatedActuator::BreakConnection(bool namesChannel) {
     m_bus->BreakConnection(namesChannel);
 }

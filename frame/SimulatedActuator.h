@@ -78,6 +78,8 @@ public:
     // Ends the connection from the side of the component. Some name a connection to a virtual field device
     // instead of the channel, and leave the channel open.
     void BreakConnection(bool namesChannel = true);
+    // From now on the component confirms each abort with one of its own, held back until DeliverLateAnswers.
+    void ConfirmAborts();
     // The device loses its connections, and nobody is told.
     void Restart();
     // The same, and another one answers afterwards.

@@ -77,7 +77,13 @@ bool CSimulatedBus::Accept(const std::string& record) {
 
 void CSimulatedBus::Abort(BSTR text) {
     Accept("abort");
-    m_answers->Post([this, reference = Load(text).GetReference()] { CloseChannel(reference); });
+    m_answers->Post([this, reference = Load(text).GetReference()] {
+        if (m_callback && GetSettings().confirmsAborts)
+            m_lateAnswers.push_back([reference, callback = m_callback] {
+                Tell(*callback, &IFdtCommunicationEvents::OnAbort, reference);
+            });
+        CloseChannel(reference);
+    });
 }
 
 void CSimulatedBus::BreakConnection(bool namesChannel) {

@@ -20,6 +20,7 @@ struct BusSettings {
     std::map<std::string, Answer> answers;  // by the index, or by the name of the request
     std::function<void(std::uint16_t index)> hook;
     std::function<void()> requestHook;
+    bool confirmsAborts = false;
     _bstr_t parentVersion =
         u"<FDT xmlns='x-schema:FDTConnectResponseSchema.xml' "
         u"xmlns:dtmInfo='x-schema:DTMInformationSchema.xml'>"

@@ -104,4 +104,15 @@ TEST_F(PumpThreads, MessagesDoNotProlongAWait) {
     EXPECT_EQ(1000u, GetTickCount() - start);
 }
 
+TEST_F(PumpThreads, WhatHappensDuringALongMessageIsNotMissed) {
+    SteppedClock clock;
+    const HandleOwner event(CreateEventW(true, false));
+    m_onMessage = [&] {
+        SetEvent(event.Get());
+        clock.Step(2000);
+    };
+    PostMessageW(m_window, WM_APP, 0, 0);
+    EXPECT_TRUE(Threading::WaitForHandle(event.Get(), 1000));
+}
+
 }  // namespace

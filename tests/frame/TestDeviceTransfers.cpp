@@ -105,6 +105,20 @@ TEST_F(DeviceTransfersThreads, ConnectAnewAfterOneThatWasLost) {
     EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
 }
 
+TEST_F(DeviceTransfersThreads, KeepTheirChannelWhenTheEndOfAFormerOneIsConfirmed) {
+    actuator->ConfirmAborts();
+    EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
+    actuator->Restart();
+    Transfer(&IDtmOnlineParameter::UploadRequest);
+    EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
+    actuator->TakeRequests();
+    actuator->DeliverLateAnswers();
+    EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
+    const std::vector<std::string> requests = actuator->TakeRequests();
+    EXPECT_EQ(std::ranges::count(requests, "connect"), 0);
+    EXPECT_EQ(std::ranges::count(requests, "abort"), 0);
+}
+
 // Nobody else would close a channel that the component has kept.
 TEST_F(DeviceTransfersThreads, CloseTheChannelWhenTheComponentNamesAnotherConnection) {
     EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");

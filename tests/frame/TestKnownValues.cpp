@@ -1,6 +1,7 @@
 // The online page shows a value as the valve's only when this valve has sent or accepted it on this
 // connection.
 #include "dtm/DtmSpecific/ParameterIds.h"
+#include "fdt/PageRequests.h"
 #include "frame/Page.h"
 #include "platform/Clock.h"
 #include "tests/support/DtmWithActuator.h"
@@ -410,6 +411,99 @@ TEST_F(KnownValuesThreads, EditsAreNotForTheValveThatTakesItsPlace) {
         if (isExchanged) {
             EXPECT_TRUE(Read(TB_CLOSING_TORQUE_SETTING));
         }
+    }
+}
+
+TEST_F(KnownValuesThreads, EditsAreForTheValveThatATransferHasMet) {
+    const auto exchange = [&](const std::string& firstByte) {
+        actuator->SetObject("MIB", 270, firstByte + actuator->GetObject("MIB", 270).substr(2));
+    };
+    const struct {
+        const char* firstByte;
+        bool isDownload, changesAddress;
+    } cases[] = {{"31", false, false}, {"32", true, false}, {"33", true, true}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.firstByte);
+        EXPECT_TRUE(Connect());
+        EXPECT_TRUE(Read());
+        Disconnect();
+        exchange(each.firstByte);
+        EXPECT_TRUE(Connect());
+        if (each.isDownload)
+            Download();
+        else
+            Transfer(&IDtmOnlineParameter::UploadRequest);
+        if (each.changesAddress) {
+            actuator->SetNodeAddress(21);
+            EXPECT_TRUE(SetAddress(u"21"));
+            Transfer(&IDtmOnlineParameter::UploadRequest);
+        }
+        actuator->SetObject("", openingTorqueObject, "37");
+        EXPECT_EQ(page.Enter(openingTorque, u"75"), u"");
+        EXPECT_EQ(Write(openingTorque), "write 555 4B;");
+        Disconnect();
+    }
+}
+
+TEST_F(KnownValuesThreads, EditsAreForTheValveThatIsBeingPrepared) {
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Read());
+    Disconnect();
+    actuator->SetObject("MIB", 270, "31" + actuator->GetObject("MIB", 270).substr(2));
+    EXPECT_TRUE(Connect());
+    std::atomic<bool> isPreparing = false, isEntered = false;
+    actuator->SetAccessHook([&](std::uint16_t object) {
+        if (object < 400)
+            return;
+        isPreparing = true;
+        while (!isEntered)
+            Sleep(1);
+    });
+    EXPECT_TRUE(Ask(*dtm.Query<IParameterAccess>(), &IParameterAccess::ManageEditSession, 2,
+                    EDIT_PREPARE_ONLINE, _bstr_t())
+                    .value);
+    EXPECT_TRUE(Await([&] { return isPreparing.load(); }));
+    EXPECT_EQ(page.Enter(openingTorque, u"75"), u"");
+    isEntered = true;
+    EXPECT_EQ(Write(openingTorque), "write 555 4B;");
+    actuator->SetAccessHook({});
+}
+
+TEST_F(KnownValuesThreads, EditsAreNotForAnotherValveAfterAVisitElsewhere) {
+    int messages = 0;
+    frame.On("IDtmEvents::OnErrorMessage", [&](FrameCall& call) {
+        messages += call.arguments.back().str().starts_with(u"Another device is connected now");
+    });
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Read());
+    for (const std::uint16_t address : {21, 20}) {
+        actuator->SetNodeAddress(address);
+        EXPECT_TRUE(SetAddress(address == 21 ? u"21" : u"20"));
+        if (address == 21) {
+            EXPECT_TRUE(Read());
+        }
+    }
+    EXPECT_EQ(page.Enter(openingTorque, u"77"), u"");
+    actuator->SetObject("MIB", 270, "31" + actuator->GetObject("MIB", 270).substr(2));
+    EXPECT_EQ(Write(openingTorque), "");
+    EXPECT_FALSE(page.Get(openingTorque).isEdited);
+    EXPECT_EQ(messages, 1);
+}
+
+// Its answer was lost, so it is entered still.
+TEST_F(KnownValuesThreads, AValueThatTheValveHasTakenIsApplied) {
+    EXPECT_TRUE(Connect());
+    const std::pair<std::uint32_t, const OLECHAR*> entries[] = {{TB_BREAKOUT_TORQUE_SETTING, u"75"},
+                                                                {NO_LIMIT_CHECKBOX, u"1"}};
+    for (const auto& [id, value] : entries) {
+        SCOPED_TRACE(id);
+        EXPECT_TRUE(Read(TB_BREAKOUT_TORQUE_SETTING));
+        EXPECT_EQ(page.Enter(id, value), u"");
+        actuator->SetAnswer("write 553", ActuatorAnswer::CommunicationError, 1);
+        actuator->SetAnswer("status", ActuatorAnswer::CommunicationError, 1);
+        EXPECT_FALSE(page.Apply());
+        actuator->SetObject("", 553, id == NO_LIMIT_CHECKBOX ? "65" : "4B");
+        EXPECT_TRUE(page.Apply());
     }
 }
 

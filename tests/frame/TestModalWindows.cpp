@@ -229,3 +229,17 @@ TEST_F(ModalWindowsThreads, MayConnectAnotherDeviceWhenTheReaderIsDone) {
     EXPECT_TRUE(isDone);
     EXPECT_NE(GetParameters(dtm)->selectSingleNode(u"//fftypes:PdTag[@fdt:tag='X-101']"), nullptr);
 }
+
+TEST_F(ModalWindowsThreads, KeepTheDtmWhenTheyConnectTheDevice) {
+    Disconnect();
+    EXPECT_TRUE(SetTag(dtm, u"OTHER"));
+    Inside("IFdtContainer::SaveRequest", [&] {
+        Save();
+        EXPECT_TRUE(Connect());
+    });
+    EXPECT_FALSE(Ask(*dtm, &IDtm::PrepareToRelease).value);
+    EXPECT_TRUE(isDone);
+    EXPECT_EQ(UploadInWindow(), UPLOADED);
+    constexpr std::uint32_t setting = TB_OPENING_TORQUE_SETTING;
+    EXPECT_TRUE(CPage(dtm, CPage::Kind::Online).Read({&setting, 1})) << "pages hear of answers";
+}
