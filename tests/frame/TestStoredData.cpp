@@ -315,6 +315,26 @@ TEST_F(StoredDataThreads, AreNotChangedByLookingAtTheValve) {
     EXPECT_EQ(look(), "");
     EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
     std::swap(dtm, opened);
+
+    // The frame writes back what the valve has told. That is not the tag which the DTM shows by now.
+    const auto getTag = [](const ComPtr<IDtm>& of) {
+        return GetParameters(of)->selectSingleNode(u"//fftypes:PdTag/@fdt:tag")->text();
+    };
+    EXPECT_TRUE(Connect());
+    const _bstr_t told = GetParameters(dtm)->xml();
+    Disconnect();
+    const _bstr_t later = GetParameters(dtm)->xml();
+    EXPECT_EQ(getTag(dtm), u"Unknown PD Tag");
+    for (const _bstr_t& parameters : {told, later}) {
+        EXPECT_TRUE(
+            Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), parameters)
+                .value);
+        EXPECT_EQ(getTag(dtm), u"V-102");
+        opened = Open(project);
+        EXPECT_EQ(getTag(opened), u"V-102");
+        EXPECT_TRUE(Ask(*opened, &IDtm::PrepareToRelease).value);
+    }
+    EXPECT_EQ(look(), "");
 }
 
 TEST_F(StoredDataThreads, AreMissedWhenTheFrameDoesNotSaveThem) {
