@@ -88,12 +88,13 @@ private:
 
 thread_local const CUnitReading* CUnitReading::s_innermost = nullptr;
 
-// Meanwhile another thread may read for a document.
-thread_local bool s_isReadingForPage = false;
+// Meanwhile another thread may read for a transfer.
+thread_local bool s_isReadingAgain = false;
 
 }  // namespace
 
 bool ReadUnlessRefused(ICommunication& communication, std::uint32_t id) {
+    const CAutoFlag reading(s_isReadingAgain);
     const CBaseException error = CatchFailure("ReadUnlessRefused", [&] { communication.ReadParameter(id); });
     if (error.IsSet() && error.GetCode() != ERROR_DEVICE_MODEL)
         throw error;
@@ -202,23 +203,23 @@ void CCommunicationService::ReportTransferError(std::uint32_t id, bool isRead, c
     m_services.GetDeviceModelLogger().Log(
         MODEL_LOG_ERROR, isRead ? u"Error reading parameter" : u"Error writing parameter", message);
     const bool isRefusedRead = isRead && error.GetCode() == ERROR_DEVICE_MODEL;
-    if (!isRefusedRead || IsNews(message))
+    if (!isRefusedRead || RecordRefusal(message))
         m_notification.SignalError(message);
     throw error;
 }
 
-bool CCommunicationService::IsNews(const _bstr_t& refusal) {
+bool CCommunicationService::RecordRefusal(const _bstr_t& message) {
     const std::uint32_t connection = m_parameters.GetVirtualMemory(DATA_SET_ONLINE).GetConnection();
     const std::scoped_lock guard(m_refusalsLock);
     if (std::exchange(m_refusalsConnection, connection) != connection)
         m_refusals.clear();
-    return m_refusals.insert(refusal).second || !s_isReadingForPage;
+    return m_refusals.insert(message).second || !s_isReadingAgain;
 }
 
 void CCommunicationService::HandleCommunicationRequest(const CCommunicationRequest& request) {
     switch (request.kind) {
         case REQUEST_READ: {
-            const CAutoFlag reading(s_isReadingForPage);
+            const CAutoFlag reading(s_isReadingAgain);
             return ReadParameter(request.parameterId);
         }
         case REQUEST_WRITE:

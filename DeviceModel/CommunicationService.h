@@ -66,9 +66,9 @@ protected:
     void StoreResponse(const CCommandIdentifier& identifier, const _bstr_t& response);
     // What the device has accepted.
     void StoreRequest(const CCommandIdentifier& identifier, const _bstr_t& request);
-    // Pages read their values again and again. What has been said about one on this connection is no news to
-    // them; everybody else hears it again.
-    bool IsNews(const _bstr_t& refusal);
+    // True when users have to hear of it: for pages and documents, which ask again and again, only the first
+    // time on this connection.
+    bool RecordRefusal(const _bstr_t& message);
     // Tells open user interfaces when the state changes.
     void SetIsCommunicating(bool communicating) noexcept;
     // Tells the log and the frame of a failed access to the bus.

@@ -35,8 +35,8 @@ public:
     virtual void HandleCommunicationRequest(const CCommunicationRequest& request) = 0;
 };
 
-// False when the device refuses to tell the value, which says nothing about others. Other failures are
-// thrown.
+// False when the device refuses to tell the value, which says nothing about others. Users hear of it once
+// for each connection, as for pages. Other failures are thrown.
 bool ReadUnlessRefused(ICommunication& communication, std::uint32_t id);
 
 class ICommandBasedCommunication {

@@ -228,8 +228,9 @@ bool CFFBusInfoBuilder::IsNews(const _bstr_t& text) const {
 bool CFFBusInfoBuilder::IsNews(const XMLNodePtr& information, bool isFromDevice) const {
     const XMLDocumentPtr former = Load(Content());
     const _bstr_t tag = GetPdTag(information);
-    // Where the tag was stored as unknown, the device can be asked again.
-    const bool isSameTag = tag == UNKNOWN_PD_TAG || tag == m_knownPdTag.value_or(GetPdTag(former)) ||
-                           (isFromDevice && !m_knownPdTag);
+    // The document forgets the tag with each connection. The device can be asked for it again, the frame
+    // cannot.
+    const _bstr_t formerTag = isFromDevice ? m_knownPdTag.value_or(tag) : GetPdTag(former);
+    const bool isSameTag = tag == UNKNOWN_PD_TAG || tag == formerTag;
     return !isSameTag || !SayTheSame(information, former->documentElement());
 }

@@ -210,7 +210,7 @@ void CFFCommunicationService::ReportRefusal(const CErrorInfo& error, const CComm
     const _bstr_t message = FormatReason(error, command.GetKind(), object) + u" (" +
                             GetLabels(*command.GetTransaction(identifier.transaction)) + u")";
     m_services.GetDeviceModelLogger().Log(MODEL_LOG_ERROR, message);
-    if (!IsNews(message))
+    if (!RecordRefusal(message))
         return;
     m_notification.SignalError(message);
     m_userInterfaces.NotifyAll(UI_EVENT_FF_REQUEST_FAILED,

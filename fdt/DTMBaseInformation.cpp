@@ -200,8 +200,7 @@ HRESULT CDTMBase::_UnregisterActiveXControl(BSTR invokeId, VARIANT_BOOL unlockDa
     return Answer({.location = "CDTMBase::_UnregisterActiveXControl"}, result, [&](bool& accepted) {
         const _bstr_t id = _bstr_t::FromBSTR(invokeId);
         GetUIManager().UnregisterControl(id);
-        if (CConversions::from_variant_bool(unlockDataSet))
-            m_pageLocks.Close(id);
+        m_pageLocks.Close(id, CConversions::from_variant_bool(unlockDataSet));
         accepted = true;
     });
 }

@@ -58,6 +58,11 @@ bool CFrameLock::IsHeld() {
     return m_isHeld && !m_isLockedExternally;
 }
 
+bool CFrameLock::IsLockedExternally() {
+    const std::scoped_lock guard(m_lock);
+    return m_isLockedExternally;
+}
+
 bool CFrameLock::SetLockedExternally(bool locked) {
     const std::scoped_lock guard(m_lock);
     m_isLockedExternally = locked && !m_isHeld;

@@ -37,6 +37,7 @@ public:
     bool SetLockedExternally(bool locked);
     // False also while somebody else has the data set locked.
     bool IsHeld();
+    bool IsLockedExternally();
 
 private:
     using Question = bool (IContainerServices::*)();

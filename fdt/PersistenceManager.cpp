@@ -192,8 +192,12 @@ void CPersistenceManager::WriteToStream(const ComPtr<IStream>& stream, bool clea
         const std::scoped_lock guard(m_contentLock);
         m_savedChange = savedChange;
     }
-    if (clearDirty && wasDirty)
+    if (clearDirty && wasDirty) {
+        // Whoever has the lock meanwhile may be changing the data as well.
+        if (!m_frameLock.IsLockedExternally())
+            m_foreignChanges.OnOwnChange();
         m_notification.SignalParameterChanged();
+    }
 
     const bool hasChangedSince = clearDirty && IsDirty();
     if (!hasChangedSince)

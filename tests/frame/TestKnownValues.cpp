@@ -613,8 +613,18 @@ TEST_F(KnownValuesThreads, ARefusedOneIsReportedOnceAndKeepsNoOtherBack) {
         EXPECT_TRUE(Await([&] { return IsKnown(TB_CLOSE_TIGHT_TORQUE_SETTING); }));
         EXPECT_EQ(reports, 4) << "the device's words and the value, for each";
     }
-    Document();
-    EXPECT_GT(reports, 4) << "who asks for a document learns what is missing in it";
+    const auto print = [&] {
+        reports = 0;
+        EXPECT_NE(Document().ToUtf8().find("not read"), std::string::npos);
+        return reports;
+    };
+    EXPECT_EQ(print(), 1) << "only that the document is not up to date";
+    Disconnect();
+    EXPECT_TRUE(Connect());
+    EXPECT_EQ(print(), 5) << "it may be another valve";
+    EXPECT_EQ(print(), 1);
+    Transfer(&IDtmOnlineParameter::UploadRequest);
+    EXPECT_GT(reports, 1) << "the upload fails for it";
 }
 
 // Neither out of the document nor, with one from which others are derived, off the page.

@@ -315,6 +315,79 @@ TEST_F(StoredDataThreads, AreNotChangedByLookingAtTheValve) {
     EXPECT_EQ(look(), "");
     EXPECT_TRUE(Ask(*dtm, &IDtm::PrepareToRelease).value);
     std::swap(dtm, opened);
+
+    // The frame writes back what the valve has told. That is not the tag which the DTM shows by now.
+    const auto getTag = [](const ComPtr<IDtm>& of) {
+        return GetParameters(of)->selectSingleNode(u"//fftypes:PdTag/@fdt:tag")->text();
+    };
+    EXPECT_TRUE(Connect());
+    const _bstr_t told = GetParameters(dtm)->xml();
+    Disconnect();
+    const _bstr_t later = GetParameters(dtm)->xml();
+    EXPECT_EQ(getTag(dtm), u"Unknown PD Tag");
+    for (const _bstr_t& parameters : {told, later}) {
+        EXPECT_TRUE(
+            Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), parameters)
+                .value);
+        EXPECT_EQ(getTag(dtm), u"V-102");
+        opened = Open(project);
+        EXPECT_EQ(getTag(opened), u"V-102");
+        EXPECT_TRUE(Ask(*opened, &IDtm::PrepareToRelease).value);
+    }
+    EXPECT_EQ(look(), "");
+}
+
+// The first page has the lock when it opens (1), the second one is refused (2). Pages also take a level (+)
+// and give it back (-) by themselves, and close with "unlock" (A, B) or without (a, b).
+TEST_F(StoredDataThreads, AreUnlockedWhenTheirPagesHaveClosed) {
+    bool isLocked = false;
+    bool isRefused = false;
+    frame.On("IFdtContainer::LockDataSet", [&](FrameCall& call) {
+        isLocked = !isRefused;
+        call.accepted = isRefused ? VARIANT_FALSE : VARIANT_TRUE;
+    });
+    frame.On("IFdtContainer::UnlockDataSet", [&](FrameCall&) { isLocked = false; });
+    const ComPtr<IDTMBaseServices> services = dtm.Query<IDTMBaseServices>();
+    const auto open = [&](const _bstr_t& id) {
+        return Ask(*services, &IDTMBaseServices::RegisterActiveXControl, _bstr_t(u"Page"), id,
+                   ComPtr<IUserControl>(), true)
+            .value;
+    };
+    const auto close = [&](const _bstr_t& id, bool unlocks) {
+        EXPECT_TRUE(Ask(*services, &IDTMBaseServices::UnregisterActiveXControl, id, unlocks).value);
+    };
+    const std::map<char, std::function<void()>> actions = {
+        {'1', [&] { EXPECT_TRUE(open(u"first")); }},
+        {'2',
+         [&] {
+             isRefused = true;
+             EXPECT_FALSE(open(u"second"));
+             isRefused = false;
+         }},
+        {'+', [&] { EXPECT_TRUE(Ask(*services, &IDTMBaseServices::LockDataSet).value); }},
+        {'-', [&] { EXPECT_TRUE(Ask(*services, &IDTMBaseServices::UnlockDataSet).value); }},
+        {'A', [&] { close(u"first", true); }},
+        {'a', [&] { close(u"first", false); }},
+        {'B', [&] { close(u"second", true); }},
+        {'b', [&] { close(u"second", false); }},
+    };
+    const struct {
+        const char* open;  // somebody may still have the lock after these
+        const char* last;
+    } cases[] = {
+        {"1-a2+", "B"}, {"1-2+a", "B"}, {"1-2+B", "a"}, {"1-2+B", "A"},
+        {"1-2+", "-"},  {"21B", "A"},   {"21B", "-"},   {"1-2+-b+", "A"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(std::string(each.open) + each.last);
+        for (const char event : std::string(each.open))
+            actions.at(event)();
+        EXPECT_TRUE(isLocked);
+        actions.at (*each.last)();
+        EXPECT_FALSE(isLocked);
+        close(u"first", false);
+        close(u"second", false);
+    }
 }
 
 TEST_F(StoredDataThreads, AreMissedWhenTheFrameDoesNotSaveThem) {

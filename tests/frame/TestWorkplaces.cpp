@@ -140,22 +140,47 @@ TEST_F(WorkplacesThreads, GoOnWithTheirOwnChanges) {
     }
 }
 
+// What is saved need not have been changed under the lock that the DTM has then.
+TEST_F(WorkplacesThreads, GoOnAfterSavingWhatWasChangedBefore) {
+    SharedProject project("", {.tellsOwnChanges = true, .tellsOwnLocks = true});
+    Workplace workplace(project, frame, dtm);
+    const auto saveWithOpenPage = [&] {
+        CPage page(dtm, CPage::Kind::Offline);
+        EXPECT_TRUE(workplace.Save());
+        EXPECT_TRUE(Change(page, u"60"));
+    };
+    saveWithOpenPage();  // a new device
+    EXPECT_EQ(Read(project), "60 %");
+
+    frame.Refuse("IFdtContainer::SaveRequest");
+    EXPECT_TRUE(Change(dtm, u"65"));
+    EXPECT_NE(Save(dtm, false), "");
+    frame.On("IFdtContainer::SaveRequest", [&](FrameCall&) { EXPECT_TRUE(workplace.Save()); });
+    saveWithOpenPage();
+    EXPECT_TRUE(Change(dtm, u"70"));
+    EXPECT_EQ(Read(project), "70 %");
+}
+
 // Notices may come late, and may be about what the DTM has done itself. L, C and U: the frame tells of a
-// lock, a change, an unlock; e: the user edits; in parentheses his page is open.
+// lock, a change, an unlock; e: the user edits; w: the same, but the frame only makes a copy, and saves when
+// it comes to s; in parentheses his page is open.
 TEST_F(WorkplacesThreads, TellTheirOwnChangesFromThoseOfOthers) {
     const std::string dataSet = Save(dtm, true);
     const struct {
         const char* events;
         bool isOutdated;
     } cases[] = {
-        {"LCU", true},   {"LUC", true},  {"CU", true},     {"eLCU", true},    {"LU(C)", true},
-        {"LUeC", false}, {"eCU", false}, {"(L)CU", false}, {"(LeC)U", false},
+        {"LCU", true},     {"LUC", true},   {"CU", true},     {"eLCU", true},
+        {"LU(C)", true},   {"LUeC", false}, {"eCU", false},   {"(L)CU", false},
+        {"(LeC)U", false}, {"wLsCU", true}, {"wLUsC", false},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.events);
         ComPtr<IDtm> opened = Open(dataSet, frame);
         std::swap(dtm, opened);
-        frame.On("IFdtContainer::SaveRequest", [this](FrameCall&) { EXPECT_NE(Save(dtm, true), ""); });
+        bool isSaved = true;
+        frame.On("IFdtContainer::SaveRequest",
+                 [&](FrameCall&) { EXPECT_NE(isSaved ? Save(dtm, true) : "later", ""); });
         const ComPtr<IFdtEvents> events = dtm.Query<IFdtEvents>();
         std::optional<CPage> page;
         const _bstr_t device = u"SYS";
@@ -164,6 +189,14 @@ TEST_F(WorkplacesThreads, TellTheirOwnChangesFromThoseOfOthers) {
             {'C', [&] { Tell(*events, &IFdtEvents::OnParameterChanged, device, _bstr_t()); }},
             {'U', [&] { Ask(*events, &IFdtEvents::OnUnlockDataSet, device, _bstr_t()); }},
             {'e', [&] { EXPECT_TRUE(page ? Change(*page, u"50") : Change(dtm, u"50")); }},
+            {'w',
+             [&] {
+                 isSaved = false;
+                 EXPECT_TRUE(Change(dtm, u"50"));
+                 EXPECT_NE(Save(dtm, false), "");
+                 isSaved = true;
+             }},
+            {'s', [&] { EXPECT_NE(Save(dtm, true), ""); }},
             {'(', [&] { page.emplace(dtm, CPage::Kind::Offline); }},
             {')', [&] { page.reset(); }},
         };
