@@ -19,6 +19,8 @@ public:
     // For a picture that follows from values of the device. These grow old without notice, so it is chosen
     // anew for everybody who asks.
     void SetChoice(std::function<_bstr_t()> choose) { m_choose = std::move(choose); }
+    // Pages are told when it is another one by now.
+    void ChooseAgain() { SetImagePath(GetImagePath()); }
 
 private:
     _bstr_t m_imagePath;

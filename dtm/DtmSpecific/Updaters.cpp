@@ -89,7 +89,7 @@ const OLECHAR* GetStatusPicture(IVirtualMemory& memory) {
 void CUpdater_NE_107::Update() {
     CAutoLock lock(&m_memory.GetLock());
     if (const auto picture = dynamic_cast<CImageParameter*>(m_memory.FindParameter(NE107_IMAGE)))
-        picture->SetImagePath(picture->GetImagePath());
+        picture->ChooseAgain();
 }
 
 // ---- Breakout torque --------------------------------------------------------------------------------------
