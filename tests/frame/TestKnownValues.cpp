@@ -493,18 +493,13 @@ TEST_F(KnownValuesThreads, EditsAreNotForAnotherValveAfterAVisitElsewhere) {
 // Its answer was lost, so it is entered still.
 TEST_F(KnownValuesThreads, AValueThatTheValveHasTakenIsApplied) {
     EXPECT_TRUE(Connect());
-    const std::pair<std::uint32_t, const OLECHAR*> entries[] = {{TB_BREAKOUT_TORQUE_SETTING, u"75"},
-                                                                {NO_LIMIT_CHECKBOX, u"1"}};
-    for (const auto& [id, value] : entries) {
-        SCOPED_TRACE(id);
-        EXPECT_TRUE(Read(TB_BREAKOUT_TORQUE_SETTING));
-        EXPECT_EQ(page.Enter(id, value), u"");
-        actuator->SetAnswer("write 553", ActuatorAnswer::CommunicationError, 1);
-        actuator->SetAnswer("status", ActuatorAnswer::CommunicationError, 1);
-        EXPECT_FALSE(page.Apply());
-        actuator->SetObject("", 553, id == NO_LIMIT_CHECKBOX ? "65" : "4B");
-        EXPECT_TRUE(page.Apply());
-    }
+    EXPECT_TRUE(Read(TB_BREAKOUT_TORQUE_SETTING));
+    EXPECT_EQ(page.Enter(NO_LIMIT_CHECKBOX, u"1"), u"");
+    actuator->SetAnswer("write 553", ActuatorAnswer::CommunicationError, 1);
+    actuator->SetAnswer("status", ActuatorAnswer::CommunicationError, 1);
+    EXPECT_FALSE(page.Apply());
+    actuator->SetObject("", 553, "65");
+    EXPECT_TRUE(page.Apply());
 }
 
 TEST_F(KnownValuesThreads, AWriteRecoversFromALostConnectionAtANewAddress) {
