@@ -24,7 +24,8 @@ Workplace::Workplace(SharedProject& project, SimulatedFrame& frame, const ComPtr
     answer("IFdtContainer::UnlockDataSet", &Workplace::Unlock);
     answer("IFdtContainer::SaveRequest", &Workplace::Save);
     m_frame.On("IDtmEvents::OnErrorMessage", [this](FrameCall& call) {
-        EXPECT_TRUE(m_isOutdated || call.arguments.back() != CHANGED_ELSEWHERE) << "but nobody has";
+        EXPECT_TRUE(m_isOutdated || call.arguments.back() != CHANGED_ELSEWHERE)
+            << "but the project is as before";
     });
     m_frame.On("IDtmEvents::OnParameterChanged", [this](FrameCall&) {
         m_hasUntoldChange = true;
