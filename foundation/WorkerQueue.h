@@ -200,7 +200,7 @@ private:
         SetEvent(m_isPauseOffered.Get());
     }
     // Whoever wants the pause may be serving a call or a window that only ends with a waiting request.
-    bool KeepsPause(std::uint64_t now, DWORD& milliseconds) {
+    bool AdvancePause(std::uint64_t now, DWORD& milliseconds) {
         constexpr std::uint64_t OFFER_TIME = 200;
         if (m_pause == PauseState::Wanted && m_offerEnds == 0) {
             m_offerEnds = now + OFFER_TIME;
@@ -223,7 +223,7 @@ private:
             {
                 const std::scoped_lock guard(m_lock);
                 const std::uint64_t now = ClockNow();
-                if (KeepsPause(now, milliseconds)) {
+                if (AdvancePause(now, milliseconds)) {
                     // until somebody wakes it
                 } else if (m_restsUntil > now && !m_isStopping) {
                     milliseconds = static_cast<DWORD>(m_restsUntil - now);

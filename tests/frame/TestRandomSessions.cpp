@@ -90,6 +90,7 @@ private:
     void EndTransfer(FrameCall& call);
     void RequestTransfer(bool isUpload);
     bool HasEnded(const AskedTransfer& transfer) const;
+    bool HaveTransfersEnded() const;
     void OpenDtm();
     void DropAnswers();
     CPage& Open(std::optional<CPage>& page);
@@ -100,6 +101,7 @@ private:
     void HearOfExchange();
     void ReadOnline(std::span<const std::uint32_t> ids);
 
+    void Settle();
     void CheckTransfers();
     void CheckProject();
     void CheckPage();
@@ -276,6 +278,10 @@ bool RandomSessionsThreads::HasEnded(const AskedTransfer& transfer) const {
     return !transfer.isAccepted || transfer.isCancelled || transfer.ends != 0;
 }
 
+bool RandomSessionsThreads::HaveTransfersEnded() const {
+    return std::ranges::all_of(transfers, [&](const auto& entry) { return HasEnded(entry.second); });
+}
+
 void RandomSessionsThreads::RequestTransfer(bool isUpload) {
     const std::string id = std::to_string(transfers.size());
     AskedTransfer& transfer = transfers[id];
@@ -283,6 +289,8 @@ void RandomSessionsThreads::RequestTransfer(bool isUpload) {
     transfer.changes = valveChanges;
     if (isUpload)
         std::ranges::for_each(settings, &AllowedValues::AskForUpload);
+    if (HaveTransfersEnded())
+        std::ranges::for_each(settings, &AllowedValues::ForgetReplaced);
     transfer.isAccepted =
         Ask(*dtm.Query<IDtmOnlineParameter>(),
             isUpload ? &IDtmOnlineParameter::UploadRequest : &IDtmOnlineParameter::DownloadRequest,
@@ -337,9 +345,13 @@ void RandomSessionsThreads::ChangeAddress() {
         return;
     const auto address = static_cast<std::uint16_t>(20 + Choose(2));
     FindAddress(parameters)->setNodeValue(NumberText(address));
-    if (Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), parameters->xml())
-            .value)
-        actuator->SetNodeAddress(valveAddress = address);
+    if (!Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), parameters->xml())
+             .value)
+        return;
+    // The next valve that it sees is the first one there.
+    if (address != valveAddress)
+        hasTalked = false;
+    actuator->SetNodeAddress(valveAddress = address);
 }
 
 void RandomSessionsThreads::OpenDtm() {
@@ -513,20 +525,27 @@ void RandomSessionsThreads::DiscardEdits() {
 // ---- What must hold ---------------------------------------------------------------------------------------
 
 void RandomSessionsThreads::Rest() {
-    CheckTransfers();
-    // What was asked for before is done then, and the DTM has seen which valve is there.
-    constexpr std::uint32_t other = TB_STROKE;
-    ReadOnline({&other, 1});
+    Settle();
     CheckValve();
     CheckProject();
     CheckPage();
     CheckStatus();
 }
 
+// Afterwards the DTM does nothing by itself, and has seen which valve is there.
+void RandomSessionsThreads::Settle() {
+    std::size_t asked = 0;
+    do {
+        asked = transfers.size();
+        CheckTransfers();
+        // What was asked for before is done then, also what is left of cancelled transfers.
+        constexpr std::uint32_t other = TB_STROKE;
+        ReadOnline({&other, 1});
+    } while (transfers.size() != asked);  // in a window
+}
+
 void RandomSessionsThreads::CheckTransfers() {
-    EXPECT_TRUE(AwaitPatiently([&] {
-        return std::ranges::all_of(transfers, [&](const auto& entry) { return HasEnded(entry.second); });
-    }));
+    EXPECT_TRUE(AwaitPatiently([&] { return HaveTransfersEnded(); }));
     for (const auto& [id, transfer] : transfers) {
         if (!transfer.isCancelled || transfer.ends != 0) {
             EXPECT_EQ(transfer.ends, transfer.isAccepted ? 1 : 0) << "ends of transfer " << id;
@@ -536,7 +555,7 @@ void RandomSessionsThreads::CheckTransfers() {
 
 void RandomSessionsThreads::CheckProject() {
     const CPage page(dtm, CPage::Kind::Offline);
-    CheckTransfers();  // the page may have opened with a window in which one began
+    Settle();  // the page may have opened with a window in which a transfer began
     for (AllowedValues& setting : settings) {
         const PageField field = page.Get(setting.id);
         if (!field.isEdited)
@@ -545,6 +564,7 @@ void RandomSessionsThreads::CheckProject() {
 }
 
 void RandomSessionsThreads::CheckPage() {
+    Settle();  // the project's page may have closed with such a window
     const std::scoped_lock guard(lock);
     for (AllowedValues& setting : settings) {
         const PageField field = online->Get(setting.id);

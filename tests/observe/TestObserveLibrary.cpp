@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "foundation/Paths.h"
 #include "platform/Classes.h"
@@ -83,7 +84,8 @@ TEST_F(ObserveLibrary, RegistersAndUnregistersItself) {
     EXPECT_TRUE(ReadRegistry().GetSubKeys(u"TypeLib").empty());
     EXPECT_TRUE(ReadRegistry().GetSubKeys(u"Interface").empty());
     EXPECT_EQ(S_OK, CallByName(object, result)) << "what was found is held";
-    const std::string program = std::filesystem::read_symlink("/proc/self/exe").native();
+    // Its own path may hold blanks.
+    const std::string program = "/proc/" + std::to_string(getpid()) + "/exe";
     const std::string newProcess =
         program + " --gtest_filter=*.OnlyCallsByNameNeedItsRegistration >/dev/null";
     EXPECT_EQ(0, std::system(newProcess.c_str()));

@@ -46,6 +46,8 @@ public:
     // ---- The project ----
     void OpenProject() { m_writable = m_inProject = m_stored; }
     void AskForUpload() { m_storedSince.clear(); }
+    // While no transfer is under way.
+    void ForgetReplaced() { m_replaced.clear(); }
     // When the frame hears of its end. Something else may have been stored before that.
     void Upload() {
         m_inProject = m_storedSince;
@@ -57,12 +59,17 @@ public:
         m_inProject.insert(value);
         m_writable.insert(value);
     }
-    void Store(int value) { m_storedSince = m_stored = m_inProject = {value}; }
+    void Store(int value) {
+        m_replaced.merge(m_inProject);
+        m_storedSince = m_stored = m_inProject = {value};
+    }
     void StoreElsewhere(int value) { m_stored = {value}; }
 
     // ---- What must hold ----
+    // The user may store something else before the frame hears of the end.
     void CheckDownloaded(int value) const {
-        EXPECT_TRUE(m_inProject.contains(value)) << value << " was downloaded to " << object;
+        EXPECT_TRUE(m_inProject.contains(value) || m_replaced.contains(value))
+            << value << " was downloaded to " << object;
     }
     void CheckStored(int value) {
         EXPECT_TRUE(m_inProject.contains(value)) << object << " is stored as " << value;
@@ -84,6 +91,7 @@ private:
     Values m_inValve;      // since it was read last
     Values m_inProject;    // what the DTM may have of it
     Values m_stored;       // what the project may have when it is opened again
+    Values m_replaced;     // what the DTM had of it before the user stored something during a transfer
     Values m_storedSince;  // an upload was asked for, by the user
     Values m_writable;     // what somebody has entered or stored
     int m_read = 0;        // what the last read found

@@ -93,7 +93,10 @@ void Neighbour::Read(int value) {
 void Neighbour::Write(int value) {
     Read(value == 40 ? 41 : 40);
     Require(m_page->Enter(SETTING, NumberText(value)).empty(), u"entry was refused");
-    Require(m_page->Apply(), u"entry was not applied");
+    const bool isApplied = m_page->Apply();
+    if (!isApplied)
+        m_page->Discard();  // the page would go on showing it
+    Require(isApplied, u"entry was not applied");
     EXPECT_EQ(m_actuator->GetObject("", OBJECT), ToDigits(static_cast<std::uint64_t>(value), 1))
         << "was applied";
 }

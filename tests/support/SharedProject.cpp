@@ -1,7 +1,16 @@
 #include "tests/support/SharedProject.h"
 
+#include <gtest/gtest.h>
+
 #include "platform/ComCall.h"
 #include "tests/support/FaultyStream.h"
+
+namespace {
+
+constexpr const OLECHAR* CHANGED_ELSEWHERE =
+    u"Somebody else has changed the stored data. Open the device again.";
+
+}  // namespace
 
 Workplace::Workplace(SharedProject& project, SimulatedFrame& frame, const ComPtr<IDtm>& dtm)
     : m_project(project), m_frame(frame), m_dtm(dtm) {
@@ -14,6 +23,10 @@ Workplace::Workplace(SharedProject& project, SimulatedFrame& frame, const ComPtr
     answer("IFdtContainer::LockDataSet", &Workplace::Lock);
     answer("IFdtContainer::UnlockDataSet", &Workplace::Unlock);
     answer("IFdtContainer::SaveRequest", &Workplace::Save);
+    m_frame.On("IDtmEvents::OnErrorMessage", [this](FrameCall& call) {
+        EXPECT_TRUE(m_isOutdated || call.arguments.back() != CHANGED_ELSEWHERE)
+            << "but the project is as before";
+    });
     m_frame.On("IDtmEvents::OnParameterChanged", [this](FrameCall&) {
         m_hasUntoldChange = true;
         if (!m_project.m_habits.tellsChangesAfterUnlock)
@@ -22,8 +35,9 @@ Workplace::Workplace(SharedProject& project, SimulatedFrame& frame, const ComPtr
 }
 
 Workplace::~Workplace() {
-    for (const char* method : {"IFdtContainer::LockDataSet", "IFdtContainer::UnlockDataSet",
-                               "IFdtContainer::SaveRequest", "IDtmEvents::OnParameterChanged"})
+    for (const char* method :
+         {"IFdtContainer::LockDataSet", "IFdtContainer::UnlockDataSet", "IFdtContainer::SaveRequest",
+          "IDtmEvents::OnErrorMessage", "IDtmEvents::OnParameterChanged"})
         m_frame.On(method, [](FrameCall&) {});
     Unlock();
     std::erase(m_project.m_workplaces, this);
@@ -31,9 +45,13 @@ Workplace::~Workplace() {
 
 bool Workplace::Save() {
     const ComPtr<IStream> stream = CreateStreamWith("");
-    if (m_dtm.Query<IPersistStreamInit>()->Save(stream.Get(), true) != S_OK)
+    if (m_dtm.Query<IPersistStreamInit>()->Save(stream.Get(), true) != S_OK) {
+        EXPECT_TRUE(m_isOutdated) << "The DTM does not save, and nobody else has changed anything";
         return false;
-    m_project.m_dataSet = ReadWholeStream(stream);
+    }
+    const std::string former = std::exchange(m_project.m_dataSet, ReadWholeStream(stream));
+    for (Workplace* const other : m_project.m_workplaces)
+        other->m_isOutdated |= other != this && m_project.m_dataSet != former;
     return true;
 }
 
