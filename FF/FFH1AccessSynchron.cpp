@@ -249,6 +249,7 @@ _bstr_t CFFH1AccessSynchron::EnsureFmsConnection(const _bstr_t& vfdTag) {
         m_connections.erase(vfdTag);
     }
     const _bstr_t reference = FMSInitiate(vfdTag, address);
+    m_provider.RecordConnection(reference);
     m_connections.insert_or_assign(vfdTag, CFmsConnection{reference, address.nodeId});
     if (m_deviceNodeId != address.nodeId)
         throw CBaseException(here, ERROR_NO_CONNECTION, u"The device's address has changed.");
