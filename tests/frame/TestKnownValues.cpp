@@ -490,6 +490,24 @@ TEST_F(KnownValuesThreads, EditsAreNotForAnotherValveAfterAVisitElsewhere) {
     EXPECT_EQ(messages, 1);
 }
 
+// The connection to its blocks stays open meanwhile, and is closed by the valve afterwards.
+TEST_F(KnownValuesThreads, AWriteAfterAVisitElsewhereDoesNotReachAnotherValve) {
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Read());
+    actuator->SetNodeAddress(21);
+    EXPECT_TRUE(SetAddress(u"21"));
+    GetParameters(dtm);  // from the management
+    actuator->SetNodeAddress(20);
+    EXPECT_TRUE(SetAddress(u"20"));
+    EXPECT_TRUE(Read());
+    EXPECT_EQ(page.Enter(openingTorque, u"77"), u"");
+    actuator->SetAnswer(556, ActuatorAnswer::Closed, 1);
+    EXPECT_TRUE(Read(TB_CLOSING_TORQUE_SETTING));
+    actuator->SetObject("MIB", 270, "31" + actuator->GetObject("MIB", 270).substr(2));
+    EXPECT_EQ(Write(openingTorque), "");
+    EXPECT_FALSE(page.Get(openingTorque).isEdited);
+}
+
 // Its answer was lost, so it is entered still.
 TEST_F(KnownValuesThreads, AValueThatTheValveHasTakenIsApplied) {
     EXPECT_TRUE(Connect());
