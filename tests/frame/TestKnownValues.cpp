@@ -414,6 +414,28 @@ TEST_F(KnownValuesThreads, EditsAreNotForTheValveThatTakesItsPlace) {
     }
 }
 
+// There was nothing to discard.
+TEST_F(KnownValuesThreads, AnotherValveIsNoFailureWhenNothingWasEntered) {
+    std::string errors;
+    frame.On("IDtmEvents::OnErrorMessage",
+             [&](FrameCall& call) { errors += call.arguments.back().ToUtf8(); });
+    for (const char* firstByte : {"31", "32"}) {
+        EXPECT_TRUE(Connect());
+        EXPECT_TRUE(Read());
+        Disconnect();
+        actuator->SetObject("MIB", 270, firstByte + actuator->GetObject("MIB", 270).substr(2));
+        EXPECT_TRUE(Connect());
+        if (firstByte == std::string("31")) {
+            EXPECT_TRUE(page.Apply());
+            EXPECT_EQ(errors, "");
+        } else {
+            EXPECT_EQ(Write(openingTorque), "");
+            EXPECT_EQ(errors, _bstr_t(notRead).ToUtf8()) << "the user hears why nothing is written";
+        }
+        Disconnect();
+    }
+}
+
 TEST_F(KnownValuesThreads, EditsAreForTheValveThatATransferHasMet) {
     const auto exchange = [&](const std::string& firstByte) {
         actuator->SetObject("MIB", 270, firstByte + actuator->GetObject("MIB", 270).substr(2));
