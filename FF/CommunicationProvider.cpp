@@ -465,6 +465,12 @@ void CCommunicationProvider::RememberChannel(const _bstr_t& reference) {
         m_channels.pop_front();
 }
 
+void CCommunicationProvider::RecordConnection(const _bstr_t& reference) {
+    const std::scoped_lock guard(m_lock);
+    if (reference != m_communicationReference)
+        std::erase(m_channels, reference);
+}
+
 bool CCommunicationProvider::IsFormerChannel(const _bstr_t& reference) {
     const std::scoped_lock guard(m_lock);
     return reference != m_communicationReference &&

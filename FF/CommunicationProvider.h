@@ -36,6 +36,9 @@ public:
     bool IsOnline();
     _bstr_t GetCommunicationReference();  // empty without a connection
     SchemaVersion GetParentFdtVersion();
+    // A connection over the channel may have the reference that a former channel had. An abort that names it
+    // is about the connection then.
+    void RecordConnection(const _bstr_t& reference);
 
     // Each sends the document and returns the frame's answer. A request that the frame refuses throws, and so
     // does one that ends without an answer, with the number of its RequestEnd in the details.

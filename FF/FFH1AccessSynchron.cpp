@@ -175,7 +175,7 @@ void CFFH1AccessSynchron::CheckConnections() {
     for (const auto& [vfdTag, connection] : connections) {
         if (!IsConnected())
             return;
-        if (connection.nodeId != m_deviceNodeId)
+        if (connection.device.nodeId != m_deviceNodeId)
             continue;
         if (CatchFailure(here, [&] { check(connection.communicationReference); }).IsSet())
             return Abort(true);
@@ -242,14 +242,17 @@ _bstr_t CFFH1AccessSynchron::EnsureFmsConnection(const _bstr_t& vfdTag) {
     const CDataLinkAddress address = GetDeviceAddress();
     GetChannel();
     if (const auto found = m_connections.find(vfdTag); found != m_connections.end()) {
-        if (found->second.nodeId == address.nodeId)
+        if (found->second.device.nodeId == address.nodeId) {
+            m_device = found->second.device;  // another address may have been visited since
             return found->second.communicationReference;
+        }
         // That device may be gone, which is no reason not to talk to the new one.
         LogFailure(here, {}, [&] { CloseFmsConnection(vfdTag, {}); });
         m_connections.erase(vfdTag);
     }
     const _bstr_t reference = FMSInitiate(vfdTag, address);
-    m_connections.insert_or_assign(vfdTag, CFmsConnection{reference, address.nodeId});
+    m_provider.RecordConnection(reference);
+    m_connections.insert_or_assign(vfdTag, CFmsConnection{reference, m_device});
     if (m_deviceNodeId != address.nodeId)
         throw CBaseException(here, ERROR_NO_CONNECTION, u"The device's address has changed.");
     return reference;

@@ -82,13 +82,13 @@ public:
 private:
     friend class CAutoFFH1AccessRelease;
 
-    struct CFmsConnection {
-        _bstr_t communicationReference;
-        std::uint16_t nodeId;
-    };
     struct CIdentifiedDevice {
         std::uint16_t nodeId = 0;
         _bstr_t devId;
+    };
+    struct CFmsConnection {
+        _bstr_t communicationReference;
+        CIdentifiedDevice device;
     };
 
     // Runs the service for the owner of the device.
@@ -144,7 +144,7 @@ private:
 
     // Which device is it? By address, on whatever channel: whether edits are for it.
     std::map<std::uint16_t, _bstr_t> m_devices;  // their identifiers; only for the owner
-    // The last one on this channel: whether the known values are its own.
+    // The last one that was talked to on this channel: whether the known values are its own.
     CIdentifiedDevice m_device;  // only for the owner
     // Whether it can still be the same: for a reader, and for writes after a check of its type.
     std::atomic<std::uint32_t> m_channel = 0;

@@ -27,7 +27,7 @@ struct CommandRequest {
     _bstr_t text{};               // a parameter, a document, a function call or a method
     _bstr_t secondText{};         // the method's argument
     _bstr_t requestKey{};         // by which a user control can take it back
-    std::uint32_t exchanges = 0;  // of devices, when a write was asked for: see COnlineWriter
+    std::uint32_t discards = 0;   // of edits, when a write was asked for: see COnlineWriter
     std::shared_ptr<CTransfer> transfer{};
     // Somebody waits for what the worker writes here, see CDeviceWorker::Ask: a document, or "1" when all
     // edits have reached the device.

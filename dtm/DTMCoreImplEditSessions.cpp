@@ -97,7 +97,7 @@ void CDTMCoreImpl::AskDevice(const CommandRequest& request) {
 bool CDTMCoreImpl::Queue(const CommandRequest& request) {
     return LogFailure("CDTMCoreImpl::Queue", GetTag(), false, [&] {
         CommandRequest posted = request;
-        posted.exchanges = m_actuator->writer.GetExchanges();
+        posted.discards = m_actuator->writer.GetDiscards();
         return m_worker.Post(std::move(posted));
     });
 }
@@ -143,7 +143,7 @@ void CDTMCoreImpl::ApplyOnlineEdits() {
     };
     CommandRequest request{.code = CommandCode::ApplyOnlineEdits,
                            .place = QueuePlace::Front,
-                           .exchanges = m_actuator->writer.GetExchanges(),
+                           .discards = m_actuator->writer.GetDiscards(),
                            .announcement = {nullptr, signalEnd}};
     if (!GetAwaitedThreads().CanWaitForResult())
         RefuseAsBusy(here);

@@ -105,7 +105,7 @@ void CDTMCoreImpl::TellOfDiscardedEdits() {
 // Also when its own preparation has met the other device: what is in the edit's place now, nobody has
 // entered.
 bool CDTMCoreImpl::IsForFormerDevice(const CommandRequest& request) {
-    return request.exchanges != m_actuator->writer.GetExchanges();
+    return request.discards != m_actuator->writer.GetDiscards();
 }
 
 void CDTMCoreImpl::ReadParameter(const CommandRequest& request) {

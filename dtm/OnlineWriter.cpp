@@ -57,12 +57,12 @@ _bstr_t COnlineWriter::Enter(std::uint32_t id, const _bstr_t& text) {
 }
 
 void COnlineWriter::DiscardEditsForFormerDevice() {
-    ++m_exchanges;
     IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
-    const bool hasEdits = !online.GetModifiedParameters().empty();
+    if (online.GetModifiedParameters().empty())
+        return;
+    ++m_discards;
     online.GetBufferAdministration().DiscardWorkingCopy();
-    if (hasEdits)
-        m_isDiscardUntold = true;
+    m_isDiscardUntold = true;
 }
 
 void COnlineWriter::WriteParameter(std::uint32_t id) {

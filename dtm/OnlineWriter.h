@@ -20,8 +20,8 @@ public:
 
     // For every thread: what was entered for one device is not for the one that has taken its place.
     void DiscardEditsForFormerDevice();
-    // How often another device has taken the place of one. What was asked for before is not for it.
-    std::uint32_t GetExchanges() const { return m_exchanges; }
+    // How often that has happened. Who asked for a write before means a value that is gone.
+    std::uint32_t GetDiscards() const { return m_discards; }
     // True once after edits were discarded: the user must hear of it.
     bool TakeDiscardNotice() { return m_isDiscardUntold.exchange(false); }
 
@@ -42,6 +42,6 @@ private:
     IDTMStatus& m_status;
     IUINotification& m_pages;
     std::atomic<const CPrimitiveParameter*> m_beingWritten = nullptr;
-    std::atomic<std::uint32_t> m_exchanges = 0;
+    std::atomic<std::uint32_t> m_discards = 0;
     std::atomic<bool> m_isDiscardUntold = false;
 };

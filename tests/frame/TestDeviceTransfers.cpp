@@ -130,6 +130,30 @@ TEST_F(DeviceTransfersThreads, CloseTheChannelWhenTheComponentNamesAnotherConnec
     EXPECT_EQ(Transfer(&IDtmOnlineParameter::UploadRequest), "IDtmEvents::OnUploadFinished(id, yes);");
 }
 
+// The component counts anew after its restart, and gives the references of former channels to connections.
+TEST_F(DeviceTransfersThreads, NoticeTheEndOfAConnectionThatIsNamedLikeAFormerChannel) {
+    const auto upload = [&] { return Transfer(&IDtmOnlineParameter::UploadRequest).ends_with("yes);"); };
+    const auto isLost = [&] {
+        std::vector<std::string> requests;
+        const auto isAborted = [&] {
+            return !requests.empty() || !(requests = actuator->TakeRequests()).empty();
+        };
+        return Await(isAborted) && requests == std::vector<std::string>{"abort"};
+    };
+    GetParameters(dtm);  // a further connection, so that the next channels have even numbers
+    for (const bool hasRestarted : {false, true}) {
+        SCOPED_TRACE(hasRestarted);
+        if (hasRestarted)
+            actuator->RestartComponent();
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_TRUE(upload());
+            actuator->TakeRequests();
+            actuator->BreakConnection(false);
+            EXPECT_TRUE(isLost());
+        }
+    }
+}
+
 // An edit of the online page stays, and so must the checkbox that tells whether it is a limit at all.
 TEST_F(DeviceTransfersThreads, LeaveOnlineEditsOfTheBreakoutTorqueWhole) {
     constexpr std::uint16_t breakoutTorque = 477 + 76;

@@ -414,6 +414,28 @@ TEST_F(KnownValuesThreads, EditsAreNotForTheValveThatTakesItsPlace) {
     }
 }
 
+// There was nothing to discard.
+TEST_F(KnownValuesThreads, AnotherValveIsNoFailureWhenNothingWasEntered) {
+    std::string errors;
+    frame.On("IDtmEvents::OnErrorMessage",
+             [&](FrameCall& call) { errors += call.arguments.back().ToUtf8(); });
+    for (const char* firstByte : {"31", "32"}) {
+        EXPECT_TRUE(Connect());
+        EXPECT_TRUE(Read());
+        Disconnect();
+        actuator->SetObject("MIB", 270, firstByte + actuator->GetObject("MIB", 270).substr(2));
+        EXPECT_TRUE(Connect());
+        if (firstByte == std::string("31")) {
+            EXPECT_TRUE(page.Apply());
+            EXPECT_EQ(errors, "");
+        } else {
+            EXPECT_EQ(Write(openingTorque), "");
+            EXPECT_EQ(errors, _bstr_t(notRead).ToUtf8()) << "the user hears why nothing is written";
+        }
+        Disconnect();
+    }
+}
+
 TEST_F(KnownValuesThreads, EditsAreForTheValveThatATransferHasMet) {
     const auto exchange = [&](const std::string& firstByte) {
         actuator->SetObject("MIB", 270, firstByte + actuator->GetObject("MIB", 270).substr(2));
@@ -488,6 +510,24 @@ TEST_F(KnownValuesThreads, EditsAreNotForAnotherValveAfterAVisitElsewhere) {
     EXPECT_EQ(Write(openingTorque), "");
     EXPECT_FALSE(page.Get(openingTorque).isEdited);
     EXPECT_EQ(messages, 1);
+}
+
+// The connection to its blocks stays open meanwhile, and is closed by the valve afterwards.
+TEST_F(KnownValuesThreads, AWriteAfterAVisitElsewhereDoesNotReachAnotherValve) {
+    EXPECT_TRUE(Connect());
+    EXPECT_TRUE(Read());
+    actuator->SetNodeAddress(21);
+    EXPECT_TRUE(SetAddress(u"21"));
+    GetParameters(dtm);  // from the management
+    actuator->SetNodeAddress(20);
+    EXPECT_TRUE(SetAddress(u"20"));
+    EXPECT_TRUE(Read());
+    EXPECT_EQ(page.Enter(openingTorque, u"77"), u"");
+    actuator->SetAnswer(556, ActuatorAnswer::Closed, 1);
+    EXPECT_TRUE(Read(TB_CLOSING_TORQUE_SETTING));
+    actuator->SetObject("MIB", 270, "31" + actuator->GetObject("MIB", 270).substr(2));
+    EXPECT_EQ(Write(openingTorque), "");
+    EXPECT_FALSE(page.Get(openingTorque).isEdited);
 }
 
 // Its answer was lost, so it is entered still.
