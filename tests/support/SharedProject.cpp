@@ -25,7 +25,7 @@ Workplace::Workplace(SharedProject& project, SimulatedFrame& frame, const ComPtr
     answer("IFdtContainer::SaveRequest", &Workplace::Save);
     m_frame.On("IDtmEvents::OnErrorMessage", [this](FrameCall& call) {
         EXPECT_TRUE(m_isOutdated || call.arguments.back() != CHANGED_ELSEWHERE)
-            << "but the project is as before";
+            << "but nobody else has saved";
     });
     m_frame.On("IDtmEvents::OnParameterChanged", [this](FrameCall&) {
         m_hasUntoldChange = true;
@@ -46,12 +46,13 @@ Workplace::~Workplace() {
 bool Workplace::Save() {
     const ComPtr<IStream> stream = CreateStreamWith("");
     if (m_dtm.Query<IPersistStreamInit>()->Save(stream.Get(), true) != S_OK) {
-        EXPECT_TRUE(m_isOutdated) << "The DTM does not save, and nobody else has changed anything";
+        EXPECT_TRUE(m_isOutdated) << "The DTM does not save, and nobody else has saved";
         return false;
     }
-    const std::string former = std::exchange(m_project.m_dataSet, ReadWholeStream(stream));
+    m_project.m_dataSet = ReadWholeStream(stream);
+    // Also when the content is the same: that the frame tells of a change is all that others can know.
     for (Workplace* const other : m_project.m_workplaces)
-        other->m_isOutdated |= other != this && m_project.m_dataSet != former;
+        other->m_isOutdated |= other != this;
     return true;
 }
 

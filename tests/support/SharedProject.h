@@ -56,5 +56,5 @@ private:
     SimulatedFrame& m_frame;
     const ComPtr<IDtm> m_dtm;
     bool m_hasUntoldChange = false;
-    bool m_isOutdated = false;  // somebody else has saved another content
+    bool m_isOutdated = false;  // somebody else has saved
 };
