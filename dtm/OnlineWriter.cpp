@@ -61,8 +61,8 @@ void COnlineWriter::DiscardEditsForFormerDevice() {
     if (online.GetModifiedParameters().empty())
         return;
     ++m_discards;
+    m_isDiscardUntold = true;  // first: when the rest fails, some edits may be gone all the same
     online.GetBufferAdministration().DiscardWorkingCopy();
-    m_isDiscardUntold = true;
 }
 
 void COnlineWriter::WriteParameter(std::uint32_t id) {
