@@ -60,9 +60,20 @@ void COnlineWriter::DiscardEditsForFormerDevice() {
     IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
     if (online.GetModifiedParameters().empty())
         return;
-    ++m_discards;
     m_isDiscardUntold = true;  // first: when the rest fails, some edits may be gone all the same
-    online.GetBufferAdministration().DiscardWorkingCopy();
+    DiscardEdits();
+}
+
+bool COnlineWriter::TakeDiscardNotice() {
+    if (!m_isDiscardUntold)
+        return false;
+    DiscardEdits();  // before another thread finds the notice taken, and writes
+    return m_isDiscardUntold.exchange(false);
+}
+
+void COnlineWriter::DiscardEdits() {
+    ++m_discards;
+    m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE).GetBufferAdministration().DiscardWorkingCopy();
 }
 
 void COnlineWriter::WriteParameter(std::uint32_t id) {

@@ -22,8 +22,9 @@ public:
     void DiscardEditsForFormerDevice();
     // How often that has happened. Who asked for a write before means a value that is gone.
     std::uint32_t GetDiscards() const { return m_discards; }
-    // True once after edits were discarded: the user must hear of it.
-    bool TakeDiscardNotice() { return m_isDiscardUntold.exchange(false); }
+    // True once after edits were discarded: the user must hear of it. What he has entered or asked for since
+    // then was for the former device as well, and goes, too.
+    bool TakeDiscardNotice();
 
     // The others are for the worker, with the expected device connected.
 
@@ -34,6 +35,7 @@ public:
     bool WriteModifiedParameters();
 
 private:
+    void DiscardEdits();
     bool CanBeWritten(const CPrimitiveParameter& parameter);
     bool CanBeEntered(const CPrimitiveParameter& parameter);
     void Write(CPrimitiveParameter& parameter, bool readRelated);

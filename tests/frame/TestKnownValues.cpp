@@ -491,6 +491,77 @@ TEST_F(KnownValuesThreads, EditsAreForTheValveThatIsBeingPrepared) {
     actuator->SetAccessHook({});
 }
 
+// Until he hears of the exchange, the user means the valve from before.
+TEST_F(KnownValuesThreads, EditsAreForTheFormerValveUntilTheUserHearsOfTheExchange) {
+    // A message to it is answered when the frame's thread waits again.
+    struct CFrameThread : WindowProcedure {
+        ~CFrameThread() { DestroyWindow(window); }
+        bool ProcessWindowMessage(UINT message, WPARAM, LPARAM, LRESULT&) override {
+            return message == WM_APP;
+        }
+        void OnFinalMessage() override {}
+        const HWND window = CreateHiddenWindow(*this);
+    } frameThread;
+    int messages = 0;
+    frame.On("IDtmEvents::OnErrorMessage", [&](FrameCall& call) {
+        messages += call.arguments.back().str().starts_with(u"Another device is connected now");
+    });
+    const struct {
+        const char* firstByte;  // of the identifier
+        bool isUpload;
+        std::uint32_t entered;
+        bool isApplied;
+    } cases[] = {{"31", true, openingTorque, false},
+                 {"32", false, TB_CLOSE_TIGHT_TORQUE_SETTING, false},
+                 {"33", false, TB_CLOSE_TIGHT_TORQUE_SETTING, true},
+                 {"34", true, 0, true}};
+    EXPECT_TRUE(Connect());
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.firstByte);
+        EXPECT_TRUE(Read(TB_CLOSE_TIGHT_TORQUE_SETTING));
+        EXPECT_EQ(page.Enter(openingTorque, u"50"), u"");
+        actuator->SetObject("MIB", 270, each.firstByte + actuator->GetObject("MIB", 270).substr(2));
+        actuator->BreakConnection();
+        EXPECT_TRUE(Await([&] { return !IsKnown(TB_CLOSE_TIGHT_TORQUE_SETTING); }));
+        std::atomic<bool> isIdentified = false, mayGoOn = false;
+        actuator->SetAccessHook([&](std::uint16_t object) {
+            if (object < 400 || isIdentified.exchange(true))
+                return;
+            while (!mayGoOn)
+                Sleep(1);
+            SendMessageW(frameThread.window, WM_APP, 0, 0);
+        });
+        messages = 0;
+        TakeWrites();
+        const auto pages = dtm.Query<IParameterAccess>();
+        EXPECT_TRUE(
+            each.isUpload
+                ? Request(&IDtmOnlineParameter::UploadRequest)
+                : Ask(*pages, &IParameterAccess::ManageEditSession, 2, EDIT_PREPARE_ONLINE, _bstr_t()).value);
+        EXPECT_TRUE(Await([&] { return isIdentified.load(); }));
+        if (each.entered != 0) {
+            EXPECT_EQ(page.Enter(each.entered, u"80"), u"");
+        }
+        if (!each.isApplied) {
+            EXPECT_TRUE(
+                Ask(*pages, &IParameterAccess::RequestParameterWrite, 2, _bstr_t(), each.entered, false)
+                    .value);
+        }
+        mayGoOn = true;
+        if (each.isApplied) {
+            EXPECT_FALSE(page.Apply());
+        }
+        EXPECT_TRUE(Read(TB_CLOSING_TORQUE_SETTING));
+        actuator->SetAccessHook({});
+        EXPECT_EQ(messages, 1);
+        EXPECT_EQ(TakeWrites(), "");
+        EXPECT_FALSE(page.Get(openingTorque).isEdited || page.Get(TB_CLOSE_TIGHT_TORQUE_SETTING).isEdited);
+        EXPECT_TRUE(Read());
+        EXPECT_EQ(page.Enter(openingTorque, u"70"), u"");
+        EXPECT_EQ(Write(openingTorque), "write 555 46;") << "entered for the present one";
+    }
+}
+
 TEST_F(KnownValuesThreads, EditsAreNotForAnotherValveAfterAVisitElsewhere) {
     int messages = 0;
     frame.On("IDtmEvents::OnErrorMessage", [&](FrameCall& call) {
