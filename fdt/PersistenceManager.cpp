@@ -188,15 +188,18 @@ void CPersistenceManager::Save(const ComPtr<IStream>& stream, bool clearDirty) {
 void CPersistenceManager::WriteToStream(const ComPtr<IStream>& stream, bool clearDirty) {
     const bool wasDirty = IsDirty();
     const std::uint32_t savedChange = CopyDataSet(stream);
-    if (clearDirty) {
+    const auto countAsSaved = [&] {
         const std::scoped_lock guard(m_contentLock);
         m_savedChange = savedChange;
-    }
+    };
+    if (clearDirty)
+        countAsSaved();
     if (clearDirty && wasDirty) {
         // Whoever has the lock meanwhile may be changing the data as well.
         if (!m_frameLock.IsLockedExternally())
             m_foreignChanges.OnOwnChange();
         m_notification.SignalParameterChanged();
+        countAsSaved();  // the frame may have saved something newer meanwhile, which this stream replaces
     }
 
     const bool hasChangedSince = clearDirty && IsDirty();
