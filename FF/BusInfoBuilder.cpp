@@ -31,7 +31,7 @@ _bstr_t ReadTemplate() {
         ->xml();
 }
 
-_bstr_t GetPdTag(const XMLNodePtr& information) {
+_bstr_t ReadPdTag(const XMLNodePtr& information) {
     return CXMLUtilities::GetAttributeValue(information, PD_TAG, u"fdt:tag");
 }
 
@@ -119,6 +119,14 @@ bool CFFBusInfoBuilder::IsEqual(CBusInformation& other) {
     return dynamic_cast<CFFBusInfoBuilder*>(&other) != nullptr && GetXML() == other.GetXML();
 }
 
+// The content is being stored, or was loaded.
+void CFFBusInfoBuilder::ResetModified() {
+    CBusInformation::ResetModified();
+    const _bstr_t tag = GetPdTag();
+    const std::scoped_lock guard(m_lock);
+    m_storedPdTag = tag;
+}
+
 std::unique_ptr<CBusInformation> CFFBusInfoBuilder::Clone() const {
     const std::scoped_lock guard(m_lock);
     return std::unique_ptr<CBusInformation>(new CFFBusInfoBuilder(Content()));
@@ -146,7 +154,7 @@ void CFFBusInfoBuilder::SetValues(std::initializer_list<Place> places, const _bs
 void CFFBusInfoBuilder::Replace(const XMLNodePtr& information) {
     m_text = information->xml();
     ++m_revision;
-    const _bstr_t tag = GetPdTag(information);
+    const _bstr_t tag = ReadPdTag(information);
     if (tag != UNKNOWN_PD_TAG)
         m_knownPdTag = tag;
 }
@@ -166,6 +174,10 @@ void CFFBusInfoBuilder::SetNodeAddress(std::uint32_t address) {
                              CConversions::to_string(address));
     SetValues({{THIS_NODE, u"thisNode"}, {DEVICE, u"fftypes:nodeId"}}, CConversions::to_string(address));
     SetModified();
+}
+
+_bstr_t CFFBusInfoBuilder::GetPdTag() const {
+    return GetValue(PD_TAG, u"fdt:tag");
 }
 
 void CFFBusInfoBuilder::SetPdTag(const _bstr_t& tag) {
@@ -227,10 +239,10 @@ bool CFFBusInfoBuilder::IsNews(const _bstr_t& text) const {
 
 bool CFFBusInfoBuilder::IsNews(const XMLNodePtr& information, bool isFromDevice) const {
     const XMLDocumentPtr former = Load(Content());
-    const _bstr_t tag = GetPdTag(information);
+    const _bstr_t tag = ReadPdTag(information);
     // The document forgets the tag with each connection. The device can be asked for it again, the frame
-    // cannot.
-    const _bstr_t formerTag = isFromDevice ? m_knownPdTag.value_or(tag) : GetPdTag(former);
+    // cannot: what it brings counts unless the project has it.
+    const _bstr_t formerTag = isFromDevice ? m_knownPdTag.value_or(tag) : m_storedPdTag;
     const bool isSameTag = tag == UNKNOWN_PD_TAG || tag == formerTag;
     return !isSameTag || !SayTheSame(information, former->documentElement());
 }

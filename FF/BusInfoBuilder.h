@@ -33,6 +33,7 @@ public:
     void Parse(const _bstr_t& text) override;
     _bstr_t GetXML() override;
     bool IsEqual(CBusInformation& other) override;
+    void ResetModified() override;
     std::unique_ptr<CBusInformation> Clone() const override;
 
     // The node address stands in two places, and a frame may change either. Both throw when it is no number
@@ -40,6 +41,7 @@ public:
     std::uint8_t GetThisNode() const;
     std::uint8_t GetNodeId() const;
     void SetNodeAddress(std::uint32_t address);  // in both; 0 is none yet, other addresses begin at 16
+    _bstr_t GetPdTag() const;
     void SetPdTag(const _bstr_t& tag);
 
     // Brings the document up to date; true when all that was asked for came in. When the device does not
@@ -70,5 +72,6 @@ private:
     mutable _bstr_t m_text;                             // of the element BusInformation
     mutable std::shared_ptr<const _bstr_t> m_template;  // kept for the next device
     std::optional<_bstr_t> m_knownPdTag;                // the last one
-    std::uint32_t m_revision = 0;                       // a build does not overwrite what changed meanwhile
+    _bstr_t m_storedPdTag;
+    std::uint32_t m_revision = 0;  // a build does not overwrite what changed meanwhile
 };

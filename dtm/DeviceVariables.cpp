@@ -100,8 +100,13 @@ std::function<void()> CDeviceVariables::ApplyParameterDocument(const CDTMParamet
     const _bstr_t formerTag = m_tag.WriteToXML();
     const XMLNodePtr tagNode = document.GetDocument()->selectSingleNode(u"//FDT/DtmDevice/@fdt:tag");
     const _bstr_t tag = tagNode ? tagNode->text() : formerTag;
-    if (tag == formerTag && !m_busInformation.IsNews(offered->GetXML()))
+    if (tag == formerTag && !m_busInformation.IsNews(offered->GetXML())) {
+        // The project has it already; here it may be forgotten.
+        const _bstr_t pdTag = static_cast<CFFBusInfoBuilder&>(*offered).GetPdTag();
+        if (pdTag != UNKNOWN_PD_TAG && pdTag != m_busInformation.GetPdTag())
+            m_busInformation.SetPdTag(pdTag);
         return {};
+    }
 
     const _bstr_t formerInformation = m_busInformation.GetXML();
     const auto apply = [this](const _bstr_t& newTag, const _bstr_t& information, std::uint32_t newAddress) {

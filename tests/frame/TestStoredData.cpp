@@ -337,6 +337,67 @@ TEST_F(StoredDataThreads, AreNotChangedByLookingAtTheValve) {
     EXPECT_EQ(look(), "");
 }
 
+TEST_F(StoredDataThreads, AreNotChangedByADocumentThatSaysTheSame) {
+    const auto getTag = [](const XMLDocumentPtr& parameters) {
+        return parameters->selectSingleNode(u"//fftypes:PdTag/@fdt:tag")->text();
+    };
+    EXPECT_TRUE(Connect());
+    const XMLDocumentPtr told = GetParameters(dtm);
+    Disconnect();
+    frame.TakeCalls();
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_TRUE(
+            Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), told->xml())
+                .value);
+        for (const std::string& call : frame.TakeCalls())
+            EXPECT_TRUE(call.find("SaveRequest") == call.npos && call.find("Changed") == call.npos) << call;
+        EXPECT_EQ(getTag(GetParameters(dtm)), u"V-101");
+        EXPECT_TRUE(Connect());
+        Disconnect();
+        frame.TakeCalls();
+    }
+    EXPECT_TRUE(
+        Ask(*dtm.Query<IDtmParameter>(), &IDtmParameter::SetParameters, _bstr_t(u"FDT"), told->xml()).value);
+    EXPECT_TRUE(SetTag(dtm, u"V-1"));
+    const ComPtr<IDtm> opened = Open(project);
+    EXPECT_EQ(getTag(GetParameters(opened)), u"V-101") << "stored with the change";
+    EXPECT_TRUE(Ask(*opened, &IDtm::PrepareToRelease).value);
+}
+
+// The frame saves something newer inside a save, and then keeps the older state.
+TEST_F(StoredDataThreads, AreNotSavedByASaveInsideASave) {
+    EXPECT_TRUE(Connect());
+    for (const bool isAsked : {true, false}) {  // else the frame saves by itself, later
+        SCOPED_TRACE(isAsked);
+        bool mayUpload = isAsked;
+        frame.On("IDtmEvents::OnParameterChanged", [&](FrameCall&) {
+            if (!std::exchange(mayUpload, false))
+                return;
+            end.clear();
+            EXPECT_TRUE(Request(&IDtmOnlineParameter::UploadRequest));
+            EXPECT_TRUE(AwaitEnd());
+        });
+        if (!isAsked)
+            frame.Refuse("IFdtContainer::SaveRequest");
+        {
+            CPage page(dtm, CPage::Kind::Offline);
+            EXPECT_EQ(page.Enter(TB_OPENING_TORQUE_SETTING, u"77"), u"");
+            EXPECT_TRUE(page.Apply());
+        }
+        frame.On("IFdtContainer::SaveRequest", [this](FrameCall&) { Save(); });
+        if (!isAsked) {
+            mayUpload = true;
+            Save();
+            EXPECT_TRUE(ReadProject().ends_with(" 77 %"));
+            EXPECT_EQ(S_OK, dtm.Query<IPersistStreamInit>()->IsDirty());
+            EXPECT_TRUE(SetTag(dtm, u"OTHER"));
+        }
+        EXPECT_FALSE(mayUpload);
+        EXPECT_TRUE(ReadProject().ends_with(" 75 %"));
+        EXPECT_EQ(S_FALSE, dtm.Query<IPersistStreamInit>()->IsDirty());
+    }
+}
+
 // The first page has the lock when it opens (1), the second one is refused (2). Pages also take a level (+)
 // and give it back (-) by themselves, and close with "unlock" (A, B) or without (a, b).
 TEST_F(StoredDataThreads, AreUnlockedWhenTheirPagesHaveClosed) {

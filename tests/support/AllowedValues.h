@@ -28,9 +28,10 @@ public:
 
     // ---- The valve ----
     // A read that fails takes back what was known.
-    void Read(int value) { m_inValve = {m_read = value}; }
+    void Read(int value) { m_inValve = m_read = {value}; }
     void ChangeInValve(int former, int value) {
         m_inValve.insert({former, value});
+        m_read.insert(value);  // the answer to the last read may still be made
         m_own = value;
     }
     void ExchangeValve(int value) {
@@ -51,9 +52,9 @@ public:
     // When the frame hears of its end. Something else may have been stored before that.
     void Upload() {
         m_inProject = m_storedSince;
-        m_inProject.insert(m_read);
+        m_inProject.insert(m_read.begin(), m_read.end());
         m_stored = m_inProject;
-        m_writable.insert(m_read);
+        m_writable.insert(m_read.begin(), m_read.end());
     }
     void BeginToStore(int value) {
         m_inProject.insert(value);
@@ -94,6 +95,6 @@ private:
     Values m_replaced;     // what the DTM had of it before the user stored something during a transfer
     Values m_storedSince;  // an upload was asked for, by the user
     Values m_writable;     // what somebody has entered or stored
-    int m_read = 0;        // what the last read found
+    Values m_read;         // what the last read may have found
     int m_own = 0;         // what the valve had of itself, or rightly got
 };
