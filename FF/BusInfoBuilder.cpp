@@ -231,18 +231,22 @@ bool CFFBusInfoBuilder::TakeOver(const XMLDocumentPtr& document, std::uint32_t r
     return true;
 }
 
-bool CFFBusInfoBuilder::IsNews(const _bstr_t& text) const {
+bool CFFBusInfoBuilder::IsNews(const _bstr_t& text) {
     const XMLDocumentPtr document = Load(text);
     const std::scoped_lock guard(m_lock);
     return IsNews(document->documentElement(), false);
 }
 
-bool CFFBusInfoBuilder::IsNews(const XMLNodePtr& information, bool isFromDevice) const {
+bool CFFBusInfoBuilder::IsNews(const XMLNodePtr& information, bool isFromDevice) {
     const XMLDocumentPtr former = Load(Content());
     const _bstr_t tag = ReadPdTag(information);
     // The document forgets the tag with each connection. The device can be asked for it again, the frame
-    // cannot: what it brings counts unless the project has it.
-    const _bstr_t formerTag = isFromDevice ? m_knownPdTag.value_or(tag) : m_storedPdTag;
+    // cannot: what it brings counts unless the project has it, or is to get it.
+    _bstr_t formerTag = m_storedPdTag;
+    if (isFromDevice)
+        formerTag = m_knownPdTag.value_or(tag);
+    else if (IsModified())
+        formerTag = ReadPdTag(former);
     const bool isSameTag = tag == UNKNOWN_PD_TAG || tag == formerTag;
     return !isSameTag || !SayTheSame(information, former->documentElement());
 }

@@ -50,7 +50,7 @@ public:
     bool Build(const CBusInfoSources& sources);
     // Whether the text, which somebody has written, says anything that must be stored. What passes by itself,
     // such as the time and statistics, does not; it is stored together with other changes.
-    bool IsNews(const _bstr_t& text) const;
+    bool IsNews(const _bstr_t& text);
 
 private:
     CFFBusInfoBuilder(const _bstr_t& text);
@@ -65,7 +65,7 @@ private:
     bool TakeOver(const XMLDocumentPtr& document, std::uint32_t revision, bool isFromDevice);
     // These three with the lock held. The first one reads the template when that was not possible before.
     const _bstr_t& Content() const;
-    bool IsNews(const XMLNodePtr& information, bool isFromDevice) const;
+    bool IsNews(const XMLNodePtr& information, bool isFromDevice);
     void Replace(const XMLNodePtr& information);
 
     mutable std::mutex m_lock;

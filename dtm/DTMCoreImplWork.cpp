@@ -98,14 +98,14 @@ bool CDTMCoreImpl::PrepareDevice() {
 
 // On whatever thread, for whomever the device was identified.
 void CDTMCoreImpl::TellOfDiscardedEdits() {
-    if (m_actuator->writer.TakeDiscardNotice())
-        SignalError(Translate(u"DEVICE_EXCHANGED"));
+    m_actuator->writer.TellOfDiscards([this] { SignalError(Translate(u"DEVICE_EXCHANGED")); });
 }
 
 // Also when its own preparation has met the other device: what is in the edit's place now, nobody has
 // entered.
 bool CDTMCoreImpl::IsForFormerDevice(const CommandRequest& request) {
-    return request.discards != m_actuator->writer.GetDiscards();
+    const COnlineWriter& writer = m_actuator->writer;
+    return !writer.AreDiscardsTold() || request.discards != writer.GetDiscards();
 }
 
 void CDTMCoreImpl::ReadParameter(const CommandRequest& request) {

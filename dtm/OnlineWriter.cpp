@@ -46,6 +46,11 @@ _bstr_t COnlineWriter::Enter(std::uint32_t id, const _bstr_t& text) {
     if (parameter != nullptr && !CanBeEntered(*parameter))
         return Translate(u"ONLINE_VALUE_READ_ONLY");
     const _bstr_t refusal = pages.SetEngineeringValue(DATA_SET_ONLINE, id, text);
+    // Somebody who is just being told cannot have meant the new device.
+    if (m_notice == Notice::BeingGiven) {
+        DiscardEdits();
+        return Translate(u"DEVICE_EXCHANGED");
+    }
     if (!refusal.empty() || parameter == nullptr)
         return refusal;
     // A value that equals the one in memory is no edit and will not be written. That is right only when the
@@ -60,15 +65,23 @@ void COnlineWriter::DiscardEditsForFormerDevice() {
     IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(DATA_SET_ONLINE);
     if (online.GetModifiedParameters().empty())
         return;
-    m_isDiscardUntold = true;  // first: when the rest fails, some edits may be gone all the same
+    m_notice = Notice::Due;  // first: when the rest fails, some edits may be gone all the same
     DiscardEdits();
 }
 
-bool COnlineWriter::TakeDiscardNotice() {
-    if (!m_isDiscardUntold)
-        return false;
-    DiscardEdits();  // before another thread finds the notice taken, and writes
-    return m_isDiscardUntold.exchange(false);
+void COnlineWriter::TellOfDiscards(const std::function<void()>& tell) {
+    Notice due = Notice::Due;
+    if (!m_notice.compare_exchange_strong(due, Notice::BeingGiven))
+        return;
+    WithReport(
+        "COnlineWriter::TellOfDiscards", [this](const CBaseException&) { m_notice = Notice::Due; },
+        [&] {
+            DiscardEdits();
+            tell();
+        });
+    ++m_discards;  // for what was asked for before the message arrived
+    Notice given = Notice::BeingGiven;
+    m_notice.compare_exchange_strong(given, Notice::None);  // unless there is another device again
 }
 
 void COnlineWriter::DiscardEdits() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 
 #include "fdt/IDTMStatus.h"
 #include "fdt/IModelServices.h"
@@ -20,11 +21,12 @@ public:
 
     // For every thread: what was entered for one device is not for the one that has taken its place.
     void DiscardEditsForFormerDevice();
-    // How often that has happened. Who asked for a write before means a value that is gone.
+    // Whoever asked for a write at another number than the present one means a value that is gone.
     std::uint32_t GetDiscards() const { return m_discards; }
-    // True once after edits were discarded: the user must hear of it. What he has entered or asked for since
-    // then was for the former device as well, and goes, too.
-    bool TakeDiscardNotice();
+    // Calls `tell` once after edits were discarded: the user must hear of it. What he enters or asks for
+    // until that has returned is for the former device as well, and goes, too.
+    void TellOfDiscards(const std::function<void()>& tell);
+    bool AreDiscardsTold() const { return m_notice == Notice::None; }
 
     // The others are for the worker, with the expected device connected.
 
@@ -35,6 +37,8 @@ public:
     bool WriteModifiedParameters();
 
 private:
+    enum class Notice { None, Due, BeingGiven };
+
     void DiscardEdits();
     bool CanBeWritten(const CPrimitiveParameter& parameter);
     bool CanBeEntered(const CPrimitiveParameter& parameter);
@@ -45,5 +49,5 @@ private:
     IUINotification& m_pages;
     std::atomic<const CPrimitiveParameter*> m_beingWritten = nullptr;
     std::atomic<std::uint32_t> m_discards = 0;
-    std::atomic<bool> m_isDiscardUntold = false;
+    std::atomic<Notice> m_notice = Notice::None;
 };

@@ -111,3 +111,15 @@ TEST_F(DeviceVariables, WhatADocumentDoesNotSayStays) {
     EXPECT_EQ(busInformation.GetThisNode(), 20);
     EXPECT_EQ(tag.WriteToXML(), u"V-101");
 }
+
+// Storing can fail after everything has counted as stored.
+TEST_F(DeviceVariables, ADocumentThatCouldNotBeStoredIsStillNews) {
+    busInformation.ResetModified();
+    const auto document = GetDocument();
+    Set(*document, u"//fftypes:PdTag/@fdt:tag", u"V-102");
+    const std::function<void()> undo = variables.ApplyParameterDocument(*document);
+    ASSERT_TRUE(undo);
+    busInformation.ResetModified();
+    undo();
+    EXPECT_TRUE(variables.ApplyParameterDocument(*document));
+}

@@ -110,3 +110,26 @@ TEST_F(OnlineWriter, WritesNothingMoreOnceTheConnectionHasEnded) {
     EXPECT_EQ(model.device.TakeAccesses(), Texts{"write 10 2A"});
     EXPECT_EQ(model.online.GetModifiedParameters(), (std::vector<std::uint32_t>{POSITION, RUNNING_TIME}));
 }
+
+// The message may have to wait for the frame's thread, on which the user goes on working.
+TEST_F(OnlineWriter, EntriesMeanTheFormerDeviceUntilTheUserHasBeenTold) {
+    Edit(POSITION, u"42");
+    writer.DiscardEditsForFormerDevice();
+    Edit(RUNNING_TIME, u"42");
+    std::uint32_t asked = 0;
+    int messages = 0;
+    const auto tell = [&] {
+        ++messages;
+        EXPECT_FALSE(IsEdited(RUNNING_TIME));
+        asked = writer.GetDiscards();
+        EXPECT_FALSE(writer.AreDiscardsTold());
+        writer.TellOfDiscards([&] { ++messages; });  // another thread may come to it as well
+    };
+    writer.TellOfDiscards(tell);
+    EXPECT_TRUE(writer.AreDiscardsTold());
+    EXPECT_NE(writer.GetDiscards(), asked);
+    Edit(POSITION, u"43");
+    writer.TellOfDiscards(tell);
+    EXPECT_EQ(messages, 1);
+    EXPECT_TRUE(IsEdited(POSITION));
+}

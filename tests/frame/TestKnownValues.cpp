@@ -503,8 +503,17 @@ TEST_F(KnownValuesThreads, EditsAreForTheFormerValveUntilTheUserHearsOfTheExchan
         const HWND window = CreateHiddenWindow(*this);
     } frameThread;
     int messages = 0;
+    const auto pages = dtm.Query<IParameterAccess>();
+    const auto requestWrite = [&](std::uint32_t id) {
+        EXPECT_TRUE(Ask(*pages, &IParameterAccess::RequestParameterWrite, 2, _bstr_t(), id, false).value);
+    };
+    // It may have waited for the user's last entry.
     frame.On("IDtmEvents::OnErrorMessage", [&](FrameCall& call) {
-        messages += call.arguments.back().str().starts_with(u"Another device is connected now");
+        const _bstr_t message = call.arguments.back();
+        EXPECT_TRUE(message.str().starts_with(u"Another device is connected now")) << message;
+        ++messages;
+        EXPECT_EQ(page.Enter(openingTorque, u"85"), message);
+        requestWrite(openingTorque);
     });
     const struct {
         const char* firstByte;  // of the identifier
@@ -533,7 +542,6 @@ TEST_F(KnownValuesThreads, EditsAreForTheFormerValveUntilTheUserHearsOfTheExchan
         });
         messages = 0;
         TakeWrites();
-        const auto pages = dtm.Query<IParameterAccess>();
         EXPECT_TRUE(
             each.isUpload
                 ? Request(&IDtmOnlineParameter::UploadRequest)
@@ -542,11 +550,8 @@ TEST_F(KnownValuesThreads, EditsAreForTheFormerValveUntilTheUserHearsOfTheExchan
         if (each.entered != 0) {
             EXPECT_EQ(page.Enter(each.entered, u"80"), u"");
         }
-        if (!each.isApplied) {
-            EXPECT_TRUE(
-                Ask(*pages, &IParameterAccess::RequestParameterWrite, 2, _bstr_t(), each.entered, false)
-                    .value);
-        }
+        if (!each.isApplied)
+            requestWrite(each.entered);
         mayGoOn = true;
         if (each.isApplied) {
             EXPECT_FALSE(page.Apply());
